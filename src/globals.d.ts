@@ -1,0 +1,14 @@
+/** What a deployment may set at build time. `src/platform/settings.ts` reads it, and says what it means. */
+interface ImportMetaEnv {
+  readonly VITE_WALLET_SERVICE?: string;
+  readonly VITE_CHAIN_GATEWAY?: string;
+  readonly VITE_EXPLORER?: string;
+  readonly VITE_WEB_DOMAIN?: string;
+  readonly VITE_KNOWN_HOSTS?: string;
+  /** Public key of the network: 64 hexadecimal digits. */
+  readonly VITE_NETWORK_KEY?: string;
+}
+
+/** The shells put their bridges here; `src/platform/desktopHost.ts` and `phoneShell.ts` use them. */
+declare var veshDesktop: import('./platform/desktopHostMessages').DesktopBridge | undefined;
+declare var veshPhone: import('./platform/phoneShellMessages').PhoneBridge | undefined;

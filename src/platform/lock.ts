@@ -1,0 +1,85 @@
+// One holder at a time, across all tabs of this browser. The only way to lock. Tests put other locks in place.
+import { clock } from './clock';
+import { randomHex } from './random';
+
+export type Locks = <Result>(name: string, work: () => Promise<Result>) => Promise<Result>;
+
+let current: Locks | undefined;
+
+/** Works once nobody else holds `name`. */
+export function withLock<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+  current ??= typeof navigator === 'object' && navigator.locks ? browserLocks : storedLocks();
+  return current(name, work);
+}
+
+/** For tests: other locks from now on, or the usual ones again. */
+export function replaceLocks(other?: Locks): void {
+  current = other;
+}
+
+const browserLocks: Locks = async (name, work) => await navigator.locks.request(name, work);
+
+const LEASE_MS = 10_000;
+const LOOK_AGAIN_MS = 50;
+
+/**
+ * Locks for browsers and plain-http pages without the Web Locks API: a lease in web storage, renewed while the work
+ * runs, so that a tab that died holds up nobody for long.
+ */
+export function storedLocks(storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = localStorage): Locks {
+  const queues = new Map<string, Promise<unknown>>();
+  const me = randomHex(8);
+
+  return (name, work) => {
+    const key = `lock_${name}`;
+    const turn = (queues.get(name) ?? Promise.resolve()).then(async () => {
+      await acquire(key);
+      const done = new AbortController();
+      void renew(key, done.signal);
+      try {
+        return await work();
+      } finally {
+        done.abort();
+        attempt(() => storage.removeItem(key));
+      }
+    });
+    // The next one waits for the end, not for the outcome.
+    queues.set(
+      name,
+      turn.catch(() => undefined),
+    );
+    return turn;
+  };
+
+  async function acquire(key: string): Promise<void> {
+    for (;;) {
+      const [holder, until] = (attempt(() => storage.getItem(key)) ?? '').split(' ');
+      const free = !holder || holder === me || !(Number(until) > clock.now());
+      if (free && !attempt(() => lease(key))) return; // storage works for nobody: no other tab can hold it either
+      await clock.sleep(LOOK_AGAIN_MS);
+      // Two tabs may have written at the same moment; the last one has it.
+      if (free && attempt(() => storage.getItem(key))?.startsWith(`${me} `)) return;
+    }
+  }
+
+  async function renew(key: string, done: AbortSignal): Promise<void> {
+    for (;;) {
+      await clock.sleep(LEASE_MS / 3, done);
+      if (done.aborted) return;
+      attempt(() => lease(key));
+    }
+  }
+
+  function lease(key: string): true {
+    storage.setItem(key, `${me} ${clock.now() + LEASE_MS}`);
+    return true;
+  }
+}
+
+function attempt<Result>(use: () => Result): Result | undefined {
+  try {
+    return use();
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,150 @@
+// What the log may keep of a record's fields, of errors and of addresses. A field is judged by its name first, by its
+// value second.
+import { isPrivateIPv4 } from './privacyMode';
+import { pseudonym } from './pseudonym';
+import { isKnownHost, isSecretField, magnitudeBucket, scrubText } from './scrubText';
+
+const AMOUNT =
+  /amount|balance|fee|sompi|spendable|maturing|pending_(?:in|out|change)|price|paid|owed|^(?:value|tv)$|(?:_value|vesh|_tv)$/i;
+const IDENTIFIER =
+  /address|recipient|payee|txid|hash|token|wallet_id|nullifier|commitment|cmx|^addr|^session|^(?:to|txs?|wallet|host|url|base)$/i;
+/** A measurement, though it is named like an identifier. */
+const NOT_IDENTIFIER = /^session_mb$/i;
+
+export type Fields = Record<string, unknown>;
+
+export function scrubFields(fields: object, depth = 0): Fields {
+  const kept = Object.entries(fields).slice(0, 60);
+  return Object.fromEntries(
+    kept.map(([key, value]) => [
+      // A key can be an address or a token itself.
+      key.length >= 16 ? scrubText(key, 80) : key,
+      scrubField(key, value, depth),
+    ]),
+  );
+}
+
+export function scrubField(key: string, value: unknown, depth = 0): unknown {
+  if (value === undefined || value === null) return value;
+  if (isSecretField(key)) return '[redacted]';
+  if (AMOUNT.test(key) && ['number', 'bigint', 'string'].includes(typeof value)) return amountBucket(key, value);
+  if (IDENTIFIER.test(key) && !NOT_IDENTIFIER.test(key) && (typeof value === 'string' || typeof value === 'number')) {
+    return value === '' ? '' : `#${pseudonym('id', String(value))}`;
+  }
+  if (typeof value === 'number') return Number.isFinite(value) ? value : String(value);
+  if (typeof value === 'boolean') return value;
+  if (typeof value === 'bigint') return Number(value);
+  if (typeof value === 'string') return scrubText(value, textLimit(key));
+  if (depth >= 4) return '[deep]';
+  if (isBytes(value)) return '[bytes]';
+  if (Array.isArray(value)) return scrubList(key, value, depth);
+  if (value instanceof Error) return normalizeError(value);
+  if (typeof value === 'object') return scrubFields(value, depth + 1);
+  return scrubText(value);
+}
+
+function amountBucket(key: string, value: unknown): string {
+  const number = Number(typeof value === 'string' ? value.replace(/[,_\s]/g, '') : value);
+  return magnitudeBucket(/sompi/i.test(key) ? number / 100_000_000 : number);
+}
+
+function textLimit(key: string): number {
+  if (/stack$/i.test(key)) return 4_000;
+  return key === 'line' ? 600 : 300;
+}
+
+/** Keys come as bytes, or as a list of their numbers. */
+function isBytes(value: unknown): boolean {
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return true;
+  const isByte = (item: unknown) => Number.isInteger(item) && (item as number) >= 0 && (item as number) < 256;
+  return Array.isArray(value) && value.length >= 16 && value.every(isByte);
+}
+
+function scrubList(key: string, list: readonly unknown[], depth: number): unknown {
+  // A recovery phrase word by word: only together do the words show what they are.
+  if (list.length >= 12 && scrubText(list.join(' '), Infinity).includes('[phrase]')) return '[phrase]';
+  return list.slice(0, 50).map((item) => scrubField(key, item, depth + 1));
+}
+
+export interface PlainError {
+  name: string;
+  message: string;
+  stack?: string;
+}
+
+export function normalizeError(error: unknown): PlainError {
+  if (error instanceof Error) {
+    const { name, message, stack } = error;
+    const plain = { name: name || 'Error', message: scrubText(message ?? '') };
+    return stack ? { ...plain, stack: scrubText(stack, 4_000) } : plain;
+  }
+  if (typeof error === 'string') return { name: 'string', message: scrubText(error) };
+  return { name: typeof error, message: scrubText(asJson(error) ?? error) };
+}
+
+function asJson(value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value);
+  } catch {
+    return undefined;
+  }
+}
+
+export type HostClass = 'none' | 'loopback' | 'onion' | 'vesh' | 'lan' | 'custom';
+
+export function hostClass(hostName: string): HostClass {
+  const host = hostName.toLowerCase().replace(/^\[/, '').replace(/\]$/, '');
+  if (!host) return 'none';
+  if (['localhost', '127.0.0.1', '::1'].includes(host) || host.endsWith('.localhost')) return 'loopback';
+  if (host.endsWith('.onion')) return 'onion';
+  if (isKnownHost(host)) return 'vesh';
+  const ipv4 = /^(\d+)\.(\d+)\.\d+\.\d+$/.exec(host);
+  if (ipv4 && isPrivateIPv4(Number(ipv4[1]), Number(ipv4[2]))) return 'lan';
+  return host.includes(':') && /^(?:f[cd]|fe80)/.test(host) ? 'lan' : 'custom';
+}
+
+/** A path without its identifiers; of the query only the names. */
+export function sanitizePath(text: string): string {
+  const [path = '', query = ''] = text.split('?');
+  const names = query
+    .split('&')
+    .map((parameter) => parameter.split('=')[0] ?? '')
+    .filter((name) => /^[a-z_]{1,24}$/i.test(name));
+  const shown = path.split('/').map(sanitizeSegment).join('/');
+  return names.length ? `${shown}?${names.map((name) => `${name}=*`).join('&')}` : shown;
+}
+
+function sanitizeSegment(segment: string): string {
+  if (/^[0-9a-f]{64}$/i.test(segment)) return ':hash';
+  if (/^[0-9a-f]{16,}$/i.test(segment)) return ':hex';
+  if (/^(?:vesh|veshtest|veshdev|veshsim|torvane|kaspa)(?::|%3a)/i.test(segment)) return ':addr';
+  if (/^\d+$/.test(segment)) return ':n';
+  // "#pin=12" is a parameter too.
+  return segment.length > 24 || /\d{4}|=|%3d/i.test(segment) ? ':id' : segment;
+}
+
+export interface UrlClass {
+  host: HostClass | 'ipc';
+  scheme: string;
+  path: string;
+  /** Only the deployment's own hosts are named. */
+  hostName?: string;
+}
+
+export function classifyUrl(url: string): UrlClass {
+  const placeholder = 'relative.invalid';
+  let parsed: URL;
+  try {
+    parsed = new URL(url, `https://${placeholder}`);
+  } catch {
+    return { host: 'none', scheme: '?', path: '?' };
+  }
+  const { hostname, pathname, search } = parsed;
+  const scheme = parsed.protocol.replace(/:$/, '');
+  const path = sanitizePath(pathname + search);
+  if (hostname === placeholder) return { host: 'none', scheme: 'rel', path };
+  // The desktop shell's command bridge
+  if (scheme === 'ipc' || hostname === 'ipc.localhost') return { host: 'ipc', scheme, path: sanitizePath(pathname) };
+  const host = hostClass(hostname);
+  return host === 'vesh' ? { host, scheme, path, hostName: hostname.toLowerCase() } : { host, scheme, path };
+}

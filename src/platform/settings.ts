@@ -1,0 +1,28 @@
+// What a deployment sets at build time: every host and address that the app knows. A value that begins with "/" is
+// completed with the page's own origin; an empty one, the default, switches its feature off.
+
+export const settings = {
+  /** Public wallet service. */
+  walletService: address(import.meta.env.VITE_WALLET_SERVICE),
+  /** Chain data and submission for the wallet that runs in this browser. */
+  chainGateway: address(import.meta.env.VITE_CHAIN_GATEWAY),
+  /** Block explorer API. */
+  explorer: address(import.meta.env.VITE_EXPLORER),
+
+  /** Domain of this deployment, and further hosts of it. The log may name them; all others it replaces. */
+  webDomain: import.meta.env.VITE_WEB_DOMAIN?.toLowerCase() ?? '',
+  knownHosts: list(import.meta.env.VITE_KNOWN_HOSTS),
+};
+
+/** The host that an address names, as the texts show it; "" for none. */
+export function hostOf(url: string): string {
+  return url && new URL(url).host;
+}
+
+function address(value = ''): string {
+  return value.startsWith('/') ? globalThis.location?.origin + value : value;
+}
+
+function list(value = ''): readonly string[] {
+  return value.toLowerCase().split(/[\s,]+/).filter(Boolean);
+}

@@ -1,0 +1,19 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+export default defineConfig({
+  plugins: [react()],
+  build: {
+    // As data: addresses, small files would be refused to fetch by the content-security policy.
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 600,
+    rolldownOptions: {
+      checks: { moduleLevelDirective: false },
+      onwarn(warning, report) {
+        // A screen that should load on first use has become part of the first page.
+        if (warning.code === 'INEFFECTIVE_DYNAMIC_IMPORT') throw new Error(warning.message);
+        report(warning);
+      },
+    },
+  },
+});
