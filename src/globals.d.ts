@@ -7,6 +7,8 @@ interface ImportMetaEnv {
   readonly VITE_KNOWN_HOSTS?: string;
   /** Public key of the network: 64 hexadecimal digits. */
   readonly VITE_NETWORK_KEY?: string;
+  /** Lets screens be tried in mirrored English. */
+  readonly VITE_MIRROR?: string;
 }
 
 /** The shells put their bridges here; `src/platform/desktopHost.ts` and `phoneShell.ts` use them. */

@@ -1,0 +1,121 @@
+// Everything the wallet does with a spending key happens on this device, behind these functions. The first call of any
+// of them loads the signer.
+import '../i18n/en/additions';
+import { t } from '../i18n/translate';
+import type { Network } from '../ledger/keys';
+import { clock } from '../platform/clock';
+import { logError, logEvent } from '../platform/eventLog';
+
+type Signer = typeof import('./signerModule');
+
+/** What the device's signature looks like is the network's business: it is passed on as it is. */
+export type PaymentSignatures = unknown;
+
+let loading: Promise<Signer> | undefined;
+
+/** Callers may ask early, to have it ready. A load that failed stays failed until the page is loaded again. */
+export function ensureSigner(): Promise<Signer> {
+  loading ??= load();
+  return loading;
+}
+
+async function load(): Promise<Signer> {
+  const start = clock.pageNow();
+  const signer = await import('./signerModule');
+  const loaded = clock.pageNow();
+  try {
+    await signer.ready;
+  } catch (error) {
+    logError('signer', 'load_failed', error);
+    throw error;
+  }
+  const end = clock.pageNow();
+  const fields = { chunk_ms: Math.round(loaded - start), decode_ms: 0, instantiate_ms: Math.round(end - loaded) };
+  logEvent('signer', 'load', fields, { dur: end - start, withAction: false });
+  return signer;
+}
+
+async function signerFor(seed: string): Promise<Signer> {
+  const signer = await ensureSigner();
+  await signer.preparePhrase(seed);
+  return signer;
+}
+
+export async function newWalletMnemonic(network: Network): Promise<{ mnemonic: string; address: string }> {
+  return (await ensureSigner()).new_wallet_mnemonic(network);
+}
+
+export async function isValidMnemonic(text: string): Promise<boolean> {
+  return (await ensureSigner()).is_valid_mnemonic(text);
+}
+
+/** A spending key by itself, as older wallets have it. */
+export function isSeedHex(text: string): boolean {
+  return /^[0-9a-f]{64}$/i.test(text.trim());
+}
+
+export async function addressFromSeed(seed: string, network: Network): Promise<string> {
+  return (await signerFor(seed.trim())).address_from_seed(seed.trim(), network);
+}
+
+export async function accountSeedHex(mnemonic: string, index: number): Promise<string> {
+  return (await signerFor(mnemonic)).account_seed_hex(mnemonic, index);
+}
+
+export async function accountAddress(mnemonic: string, network: Network, index: number): Promise<string> {
+  return (await signerFor(mnemonic)).account_address(mnemonic, network, index);
+}
+
+/** The full viewing key: whoever has it sees the wallet, but cannot spend. */
+export async function fvkHex(seed: string): Promise<string> {
+  return (await signerFor(seed.trim())).fvk_hex(seed.trim());
+}
+
+export async function signMessage(
+  seed: string,
+  network: Network,
+  message: string,
+): Promise<{ address: string; signatureHex: string }> {
+  const { address, signature_hex } = (await signerFor(seed.trim())).sign(seed.trim(), network, message);
+  return { address, signatureHex: signature_hex };
+}
+
+export async function verifyMessage(address: string, message: string, signature: string): Promise<boolean> {
+  return (await ensureSigner()).verify(address.trim(), message, signature.trim());
+}
+
+/** What the user ordered, and what the wallet service made of it. */
+export interface PaymentToSign {
+  network: Network;
+  recipient: string;
+  amountSompi: bigint;
+  maxFeeSompi: bigint;
+  /** The memo that was sent to be prepared, "" for none: shops tell payers apart by it. */
+  memo: string;
+  bundleHex: string;
+  disclosureJson: string;
+  spendAuthJson: string;
+}
+
+/** Fails, with the reason in the user's language, when the prepared payment is not the one ordered. */
+export async function verifyAndSignPayment(seed: string, payment: PaymentToSign): Promise<PaymentSignatures> {
+  const signer = await signerFor(seed.trim());
+  try {
+    return JSON.parse(
+      signer.verify_and_sign_payment(
+        seed.trim(),
+        payment.network,
+        payment.recipient,
+        payment.amountSompi,
+        payment.maxFeeSompi,
+        payment.bundleHex,
+        payment.disclosureJson,
+        payment.spendAuthJson,
+        payment.memo,
+      ),
+    );
+  } catch (error) {
+    if (error instanceof signer.PaymentRefusedError) throw new Error(t(`signerError.${error.code}`), { cause: error });
+    throw error;
+  }
+}

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './app-settings.json';
+
+addTexts('en', texts);

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './app-shell.json';
+
+addTexts('en', texts);

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './app-wallet.json';
+
+addTexts('en', texts);

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './modules.json';
+
+addTexts('en', texts);

@@ -1,0 +1,111 @@
+// Which language the app speaks: chosen by the user, else the device's.
+import { clock } from '../platform/clock';
+import { getStored, setStored } from '../platform/storage';
+import { LANGUAGES, type LanguageEntry, matchLanguageTag, MIRROR } from './languages';
+import { addTexts, currentLanguage, hasCatalog, type MessageCatalog, showLanguage } from './translate';
+
+const catalogFiles = import.meta.glob<string>('./locales/*.json', { query: '?url', import: 'default', eager: true });
+const fileOf = (code: string) => catalogFiles[`./locales/${code}.json`];
+
+/** Languages that have a catalog. */
+export const offeredLanguages: readonly LanguageEntry[] = [
+  ...LANGUAGES.filter(({ code }) => code === 'en' || fileOf(code)),
+  ...(import.meta.env.DEV ? [MIRROR] : []),
+];
+
+/** The mirrored English can also be had where nobody is offered it: screens are tried with it. */
+const knownLanguages = import.meta.env.VITE_MIRROR ? [...offeredLanguages, MIRROR] : offeredLanguages;
+
+/** First paint waits for the chosen language no longer than this. */
+const LONGEST_WAIT_MS = 1_000;
+
+/** Called once, before anything is drawn. Resolves when texts can be shown. */
+export async function startLanguage(): Promise<void> {
+  const code = detectLanguage();
+  applyDocumentLanguage(code);
+  if (code !== 'en') await Promise.race([switchLanguage(code), clock.sleep(LONGEST_WAIT_MS)]);
+}
+
+export function hasChosenLanguage(): boolean {
+  return Boolean(getStored('lang'));
+}
+
+export function detectLanguage(): string {
+  const stored = getStored('lang');
+  if (stored && knownLanguages.some(({ code }) => code === stored)) return stored;
+  const { languages, language } = globalThis.navigator ?? {};
+  for (const tag of languages ?? [language]) {
+    const code = tag && matchLanguageTag(tag, offeredLanguages);
+    if (code) return code;
+  }
+  return 'en';
+}
+
+/** The user's choice. */
+export async function setLanguage(wanted: string): Promise<void> {
+  const code = knownLanguages.some((language) => language.code === wanted) ? wanted : 'en';
+  if (await switchLanguage(code)) setStored('lang', code);
+}
+
+let switches = 0;
+
+/** False when another language was wanted meanwhile: a slow catalog must not push that one aside. */
+async function switchLanguage(code: string): Promise<boolean> {
+  switches += 1;
+  const mine = switches;
+  const file = fileOf(code);
+  if (file && !hasCatalog(code)) {
+    try {
+      addTexts(code, await loadCatalog(code, file));
+    } catch (error) {
+      // English stands in; the next switch tries again.
+      console.warn(`i18n: could not load ${code}`, error);
+    }
+  }
+  if (mine !== switches) return false;
+  applyDocumentLanguage(code);
+  showLanguage(code);
+  return true;
+}
+
+async function loadCatalog(code: string, file: string): Promise<MessageCatalog> {
+  const answer = await fetch(file);
+  if (!answer.ok) throw new Error(`The catalog answered ${answer.status}.`);
+  return fillPluralForms(code, (await answer.json()) as MessageCatalog);
+}
+
+/** Gives every plural text all forms of its language, so that none falls back to English. */
+export function fillPluralForms<Level extends object>(code: string, catalog: Level): Level {
+  let categories: readonly string[];
+  try {
+    categories = new Intl.PluralRules(code).resolvedOptions().pluralCategories;
+  } catch {
+    return catalog;
+  }
+  const fill = (level: Record<string, unknown>) => {
+    for (const [key, text] of Object.entries(level)) {
+      if (typeof text === 'object' && text) fill(text as Record<string, unknown>);
+      else if (key.endsWith('_other')) {
+        for (const category of categories) level[key.replace(/other$/, category)] ??= text;
+      }
+    }
+  };
+  fill(catalog as Record<string, unknown>);
+  return catalog;
+}
+
+function applyDocumentLanguage(code: string): void {
+  const root = globalThis.document?.documentElement;
+  if (!root) return;
+  root.lang = code === MIRROR.code ? 'en' : code;
+  root.dir = knownLanguages.some((language) => language.code === code && language.rtl) ? 'rtl' : 'ltr';
+}
+
+/** Formats for reading only: some languages answer with their own digits and calendar. */
+export function formatDateTime(
+  date: Date | number,
+  options: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' },
+): string {
+  const language = currentLanguage();
+  return new Intl.DateTimeFormat(language === MIRROR.code ? 'en' : language, options).format(date);
+}

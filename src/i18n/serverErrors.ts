@@ -1,0 +1,75 @@
+// The wallet service and the wallet in this browser report failures in English. What is known of them is said in the
+// user's language, the rest as it came.
+import './en/app-send';
+import './en/modules';
+import { type MessageKey, t } from './translate';
+
+/** The first that stands in the text decides. */
+const SENTENCES: readonly [sentence: string, key: MessageKey][] = [
+  ['cannot reach its node', 'serverError.noNode'],
+  ['still preparing other payments', 'noncustodial.waitingPrevious'],
+  ['being repaired after a reorg', 'serverError.retryShortly'],
+  ['anchor epoch changes', 'serverError.retryShortly'],
+  ['has not established a matured anchor', 'serverError.stillSyncing'],
+  ['already sent (transaction ', 'serverError.alreadySent'],
+  ['note merge was prepared but never sent', 'serverError.mergeCooldown'],
+  ['insufficient matured funds', 'serverError.notMatured'],
+  ['must be ~10 min old', 'serverError.notMatured'],
+  ['minimum network fee', 'serverError.belowMinFee'],
+  ['not a shielded orchard address', 'serverError.badRecipient'],
+  ['invalid recipient address', 'serverError.badRecipient'],
+  ['nullifier already claimed', 'serverError.alreadyClaimed'],
+  ['rejected transaction', 'serverError.refused'],
+  ['network refused the payment', 'serverError.refused'],
+  ['would not accept this payment', 'serverError.refused'],
+  ['still starting in this browser', 'serverError.browserStarting'],
+  ['took too long to prepare in this browser', 'serverError.browserSlow'],
+  ['was stopped or switched before the payment was sent', 'serverError.browserStopped'],
+  ['wallet engine is out of date', 'serverError.browserOutdated'],
+  ['not known whether it went out', 'serverError.browserUnknown'],
+  ['there is no wallet in this browser', 'serverError.browserNoWallet'],
+  ['refused to store the setting', 'serverError.browserStorage'],
+  ['needs clearnet access', 'serverError.browserClearnet'],
+];
+
+/** Sentences that count only with a figure in them, which their translation repeats. */
+const FIGURES: Partial<Record<MessageKey, (text: string) => Record<string, string> | undefined>> = {
+  'serverError.alreadySent': (text) => {
+    const txid = /already sent \(transaction ([0-9a-f]{8,64})\)/i.exec(text)?.[1];
+    return txid ? { txid: txid.slice(0, 12) } : undefined;
+  },
+  'serverError.mergeCooldown': (text) => {
+    const line = /note merge was prepared but never sent(.*)/i.exec(text)?.[1] ?? '';
+    const min = /(?:^|\D)(\d+) min/.exec(line)?.[1];
+    return min ? { min } : undefined;
+  },
+};
+
+/** No service needs more to say what is wrong. */
+const MAX_TEXT = 2_000;
+
+export function friendlyServerError(error: string): string | undefined {
+  const text = error.slice(0, MAX_TEXT);
+  const lower = text.toLowerCase();
+  for (const [sentence, key] of SENTENCES) {
+    if (!lower.includes(sentence)) continue;
+    const figures = FIGURES[key];
+    const values = figures ? figures(text) : {};
+    if (values) return t(key, values);
+  }
+  return undefined;
+}
+
+/** What to show for anything that was thrown. */
+export function friendlyError(error: unknown): string {
+  const text = typeof error === 'string' ? error : messageOf(error);
+  if (text?.trim()) return friendlyServerError(text) ?? text;
+  if (error instanceof Error) return String(error);
+  return text || t('send.unknownFailure');
+}
+
+function messageOf(error: unknown): string | undefined {
+  if (typeof error !== 'object') return error === undefined ? undefined : JSON.stringify(error);
+  const message = error && 'message' in error ? error.message : undefined;
+  return typeof message === 'string' ? message : undefined;
+}
