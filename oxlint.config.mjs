@@ -36,5 +36,7 @@ export default defineConfig({
     'import/no-cycle': 'error',
     'typescript/switch-exhaustiveness-check': 'error',
     'vitest/no-standalone-expect': 'off',
+    // The kit's styles are drawn for plain elements with roles.
+    'jsx-a11y/prefer-tag-over-role': 'off',
   },
 });

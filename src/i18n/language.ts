@@ -1,7 +1,7 @@
 // Which language the app speaks: chosen by the user, else the device's.
 import { clock } from '../platform/clock';
 import { getStored, setStored } from '../platform/storage';
-import { LANGUAGES, type LanguageEntry, matchLanguageTag, MIRROR } from './languages';
+import { LANGUAGES, type LanguageEntry, languageTag, matchLanguageTag, MIRROR } from './languages';
 import { addTexts, currentLanguage, hasCatalog, type MessageCatalog, showLanguage } from './translate';
 
 const catalogFiles = import.meta.glob<string>('./locales/*.json', { query: '?url', import: 'default', eager: true });
@@ -97,7 +97,7 @@ export function fillPluralForms<Level extends object>(code: string, catalog: Lev
 function applyDocumentLanguage(code: string): void {
   const root = globalThis.document?.documentElement;
   if (!root) return;
-  root.lang = code === MIRROR.code ? 'en' : code;
+  root.lang = languageTag(code);
   root.dir = knownLanguages.some((language) => language.code === code && language.rtl) ? 'rtl' : 'ltr';
 }
 
@@ -106,6 +106,5 @@ export function formatDateTime(
   date: Date | number,
   options: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' },
 ): string {
-  const language = currentLanguage();
-  return new Intl.DateTimeFormat(language === MIRROR.code ? 'en' : language, options).format(date);
+  return new Intl.DateTimeFormat(languageTag(currentLanguage()), options).format(date);
 }

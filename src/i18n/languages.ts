@@ -38,7 +38,12 @@ export const LANGUAGES: readonly LanguageEntry[] = [
 ];
 
 /** For development: the English, longer and from right to left, to see what a translation will do to a screen. */
-export const MIRROR: LanguageEntry = { code: 'mirror', name: 'Mirrored English', flag: '🪞', rtl: true };
+export const MIRROR: LanguageEntry = { code: 'mirror', name: 'Mirrored English', flag: '🌐', rtl: true };
+
+/** As the browser knows it. */
+export function languageTag(code: string): string {
+  return code === MIRROR.code ? 'en' : code;
+}
 
 export function languageName(code: string): string {
   return LANGUAGES.find((language) => language.code === code)?.name ?? code;

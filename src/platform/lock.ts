@@ -8,41 +8,22 @@ let current: Locks | undefined;
 
 /** Works once nobody else holds `name`. */
 export function withLock<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
-  current ??= typeof navigator === 'object' && navigator.locks ? browserLocks : storedLocks();
+  current ??= typeof navigator === 'object' && navigator.locks ? browserLocks : storedLocks(() => localStorage);
   return current(name, work);
 }
 
-/** For tests: other locks from now on, or the usual ones again. */
+/** For tests: other locks from now on (`pageLocks()` never wait for the clock), or the usual ones again. */
 export function replaceLocks(other?: Locks): void {
   current = other;
 }
 
 const browserLocks: Locks = async (name, work) => await navigator.locks.request(name, work);
 
-const LEASE_MS = 10_000;
-const LOOK_AGAIN_MS = 50;
-
-/**
- * Locks for browsers and plain-http pages without the Web Locks API: a lease in web storage, renewed while the work
- * runs, so that a tab that died holds up nobody for long.
- */
-export function storedLocks(storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = localStorage): Locks {
+/** Locks within this page only. */
+export function pageLocks(): Locks {
   const queues = new Map<string, Promise<unknown>>();
-  const me = randomHex(8);
-
   return (name, work) => {
-    const key = `lock_${name}`;
-    const turn = (queues.get(name) ?? Promise.resolve()).then(async () => {
-      await acquire(key);
-      const done = new AbortController();
-      void renew(key, done.signal);
-      try {
-        return await work();
-      } finally {
-        done.abort();
-        attempt(() => storage.removeItem(key));
-      }
-    });
+    const turn = (queues.get(name) ?? Promise.resolve()).then(work);
     // The next one waits for the end, not for the outcome.
     queues.set(
       name,
@@ -50,15 +31,44 @@ export function storedLocks(storage: Pick<Storage, 'getItem' | 'setItem' | 'remo
     );
     return turn;
   };
+}
+
+/** Longer than browsers let the timers of a hidden tab wait, which is a minute. */
+const LEASE_MS = 90_000;
+const LOOK_AGAIN_MS = 50;
+
+/**
+ * Locks for browsers and plain-http pages without the Web Locks API: a lease in web storage, renewed while the work
+ * runs, so that a tab that died does not hold up the others for ever.
+ */
+export function storedLocks(storage: () => Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>): Locks {
+  const inPage = pageLocks();
+  const me = randomHex(8);
+
+  return (name, work) =>
+    inPage(name, async () => {
+      const key = `lock_${name}`;
+      await acquire(key);
+      const done = new AbortController();
+      const release = () => attempt(() => storage().removeItem(key));
+      globalThis.addEventListener?.('pagehide', release, { signal: done.signal });
+      void renew(key, done.signal);
+      try {
+        return await work();
+      } finally {
+        done.abort();
+        release();
+      }
+    });
 
   async function acquire(key: string): Promise<void> {
     for (;;) {
-      const [holder, until] = (attempt(() => storage.getItem(key)) ?? '').split(' ');
+      const [holder, until] = (attempt(() => storage().getItem(key)) ?? '').split(' ');
       const free = !holder || holder === me || !(Number(until) > clock.now());
       if (free && !attempt(() => lease(key))) return; // storage works for nobody: no other tab can hold it either
       await clock.sleep(LOOK_AGAIN_MS);
       // Two tabs may have written at the same moment; the last one has it.
-      if (free && attempt(() => storage.getItem(key))?.startsWith(`${me} `)) return;
+      if (free && attempt(() => storage().getItem(key))?.startsWith(`${me} `)) return;
     }
   }
 
@@ -71,7 +81,7 @@ export function storedLocks(storage: Pick<Storage, 'getItem' | 'setItem' | 'remo
   }
 
   function lease(key: string): true {
-    storage.setItem(key, `${me} ${clock.now() + LEASE_MS}`);
+    storage().setItem(key, `${me} ${clock.now() + LEASE_MS}`);
     return true;
   }
 }

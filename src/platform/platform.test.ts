@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { ageMs, clock, every, replaceClock } from './clock';
-import { replaceLocks, storedLocks, withLock } from './lock';
+import { pageLocks, replaceLocks, storedLocks, withLock } from './lock';
 import { isPhoneApp, platformKind } from './platformKind';
 import { isOnionUrl, networkPrivacyMode, onionServiceBase, privacyEndpoint } from './privacyMode';
 import { getStored, removeStored, setStored } from './storage';
@@ -115,6 +115,7 @@ test('repeated work never overlaps, and ends with its signal', async () => {
 });
 
 describe('locks', () => {
+  const memory = memoryStorage();
   afterEach(() => {
     replaceLocks();
     replaceClock();
@@ -123,32 +124,43 @@ describe('locks', () => {
   test('in web storage let two tabs in one after the other, and pass a tab that died', async () => {
     const time = new TestClock();
     const shared = memoryStorage();
-    const [tab, otherTab] = [storedLocks(shared), storedLocks(shared)];
+    const [tab, otherTab] = [storedLocks(() => shared), storedLocks(() => shared)];
     shared.setItem('lock_send', `dead ${time.now() + 5_000}`);
     const log: string[] = [];
     const work = (name: string) => async () => {
       log.push(`${name} in`);
-      await clock.sleep(20_000); // longer than a lease
+      await clock.sleep(200_000); // longer than a lease
       log.push(`${name} out`);
     };
     void tab('send', work('a'));
     void otherTab('send', work('b'));
     await time.pass(4_000);
     expect(log).toEqual([]);
-    await time.pass(60_000);
+    await time.pass(600_000);
     expect(log).toHaveLength(4);
     expect(log[0]!.slice(0, 1)).toBe(log[1]!.slice(0, 1));
   });
 
-  test('hand on the outcome, and are free again after a failure', async () => {
-    replaceLocks(storedLocks(memoryStorage()));
+  test.for([
+    ['within a page', pageLocks()],
+    ['in web storage that is there', storedLocks(() => memory)],
+    ['in web storage that is not', storedLocks(() => localStorage)],
+  ] as const)('%s hand on the outcome, and are free again after a failure', async ([, locks]) => {
+    replaceLocks(locks);
     await expect(withLock('send', () => Promise.reject(new Error('broken')))).rejects.toThrow('broken');
     await expect(withLock('send', async () => 'done')).resolves.toBe('done');
   });
+});
 
-  test('work without any storage', async () => {
-    const broken = memoryStorage();
-    broken.refuse.reading = broken.refuse.writing = true;
-    await expect(storedLocks(broken)('send', async () => 'done')).resolves.toBe('done');
-  });
+test('a setting that begins with "/" lies on the page\'s own origin, and an empty one names no host', async () => {
+  vi.stubGlobal('location', new URL('https://wallet.example/app/'));
+  vi.stubEnv('VITE_WALLET_SERVICE', '/daemon');
+  vi.stubEnv('VITE_CHAIN_GATEWAY', 'https://gateway.example:8443/chain');
+  vi.stubEnv('VITE_EXPLORER', '');
+  vi.resetModules();
+  const { hostOf, settings } = await import('./settings');
+  vi.unstubAllEnvs();
+  expect(settings.walletService).toBe('https://wallet.example/daemon');
+  const hosts = [settings.walletService, settings.chainGateway, settings.explorer].map(hostOf);
+  expect(hosts).toEqual(['wallet.example', 'gateway.example:8443', '']);
 });

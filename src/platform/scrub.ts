@@ -1,8 +1,10 @@
 // What the log may keep of a record's fields, of errors and of addresses. A field is judged by its name first, by its
 // value second.
+import { hidePhrases } from './hidePhrases';
 import { isPrivateIPv4 } from './privacyMode';
 import { pseudonym } from './pseudonym';
-import { isKnownHost, isSecretField, magnitudeBucket, scrubText } from './scrubText';
+import { isKnownHost, magnitudeBucket, scrubText } from './scrubText';
+import { isSecretField } from './secretNames';
 
 const AMOUNT =
   /amount|balance|fee|sompi|spendable|maturing|pending_(?:in|out|change)|price|paid|owed|^(?:value|tv)$|(?:_value|vesh|_tv)$/i;
@@ -15,11 +17,14 @@ export type Fields = Record<string, unknown>;
 
 export function scrubFields(fields: object, depth = 0): Fields {
   const kept = Object.entries(fields).slice(0, 60);
+  const isWord = (value: unknown) => typeof value === 'string' && /^\s*[a-z]{3,8}\s*$/i.test(value);
+  // A form with a field for each word of a recovery phrase
+  const holdsPhrase = kept.filter(([, value]) => isWord(value)).length >= 12;
   return Object.fromEntries(
     kept.map(([key, value]) => [
       // A key can be an address or a token itself.
       key.length >= 16 ? scrubText(key, 80) : key,
-      scrubField(key, value, depth),
+      holdsPhrase && isWord(value) ? '[phrase]' : scrubField(key, value, depth),
     ]),
   );
 }
@@ -36,7 +41,7 @@ export function scrubField(key: string, value: unknown, depth = 0): unknown {
   if (typeof value === 'bigint') return Number(value);
   if (typeof value === 'string') return scrubText(value, textLimit(key));
   if (depth >= 4) return '[deep]';
-  if (isBytes(value)) return '[bytes]';
+  if (typeof value === 'object' && isBytes(value)) return '[bytes]';
   if (Array.isArray(value)) return scrubList(key, value, depth);
   if (value instanceof Error) return normalizeError(value);
   if (typeof value === 'object') return scrubFields(value, depth + 1);
@@ -53,17 +58,23 @@ function textLimit(key: string): number {
   return key === 'line' ? 600 : 300;
 }
 
-/** Keys come as bytes, or as a list of their numbers. */
-function isBytes(value: unknown): boolean {
+/** Keys come as bytes, as a list of their numbers, or as such a list that was JSON meanwhile. */
+function isBytes(value: object): boolean {
   if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return true;
   const isByte = (item: unknown) => Number.isInteger(item) && (item as number) >= 0 && (item as number) < 256;
-  return Array.isArray(value) && value.length >= 16 && value.every(isByte);
+  return '15' in value && Object.values(value).every(isByte);
 }
 
 function scrubList(key: string, list: readonly unknown[], depth: number): unknown {
-  // A recovery phrase word by word: only together do the words show what they are.
-  if (list.length >= 12 && scrubText(list.join(' '), Infinity).includes('[phrase]')) return '[phrase]';
-  return list.slice(0, 50).map((item) => scrubField(key, item, depth + 1));
+  const scrubbed = list.slice(0, 50).map((item) => scrubField(key, item, depth + 1));
+  // Words of a recovery phrase, one by one or in rows: only together do they show what they are.
+  const texts = textsIn(scrubbed).join(' ');
+  return hidePhrases(texts) === texts ? scrubbed : '[phrase]';
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value];
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : [];
 }
 
 export interface PlainError {
@@ -73,13 +84,21 @@ export interface PlainError {
 }
 
 export function normalizeError(error: unknown): PlainError {
-  if (error instanceof Error) {
-    const { name, message, stack } = error;
-    const plain = { name: name || 'Error', message: scrubText(message ?? '') };
-    return stack ? { ...plain, stack: scrubText(stack, 4_000) } : plain;
+  try {
+    return error instanceof Error ? plainError(error) : plainValue(error);
+  } catch {
+    return { name: typeof error, message: '' }; // one that refuses to be read
   }
-  if (typeof error === 'string') return { name: 'string', message: scrubText(error) };
-  return { name: typeof error, message: scrubText(asJson(error) ?? error) };
+}
+
+function plainError({ name, message, stack }: Error): PlainError {
+  const plain = { name: scrubText(name || 'Error'), message: scrubText(message ?? '') };
+  return stack ? { ...plain, stack: scrubText(stack, 4_000) } : plain;
+}
+
+function plainValue(value: unknown): PlainError {
+  if (typeof value === 'string') return { name: 'string', message: scrubText(value) };
+  return { name: typeof value, message: scrubText(asJson(value) ?? value) };
 }
 
 function asJson(value: unknown): string | undefined {

@@ -1,6 +1,8 @@
 // Takes secrets and identifiers out of free text before the log keeps it.
+import { hidePhrases } from './hidePhrases';
 import { isPrivateIPv4 } from './privacyMode';
 import { pseudonym } from './pseudonym';
+import { hideNamedSecrets } from './secretNames';
 import { settings } from './settings';
 
 /** Longest input that is looked at. What lies beyond it would be cut off anyway. */
@@ -8,25 +10,32 @@ const MAX_INPUT = 16_000;
 /** No secret is longer, so none can hide half of itself at the end of a cut input. */
 const MAX_SECRET = 1_000;
 
-let knownTokens: readonly string[] = [];
+let knownTokens: RegExp | undefined;
 
-/** Wallet tokens of this device. Typed ones can be short words, which no pattern would find. */
+/** Wallet tokens of this device. They are replaced wherever they stand, whatever they look like. */
 export function setKnownTokens(tokens: readonly (string | undefined)[]): void {
-  knownTokens = tokens.filter((token) => token !== undefined && token.length >= 8) as string[];
+  const known = tokens.filter((token) => token !== undefined && token.length >= 8) as string[];
+  const longestFirst = known.sort((a, b) => b.length - a.length).map((token) => token.replace(/\W/g, '\\$&'));
+  knownTokens = known.length ? new RegExp(longestFirst.join('|'), 'gi') : undefined;
 }
 
 export function scrubText(value: unknown, limit = 300): string {
-  const text = String(value);
+  const text = asText(value);
   if (text.length <= MAX_INPUT) return cut(scrub(text), limit);
   return cut(`${scrub(text.slice(0, MAX_INPUT)).slice(0, -MAX_SECRET)}…`, limit);
 }
 
+function asText(value: unknown): string {
+  try {
+    return String(value);
+  } catch {
+    return typeof value; // an object without a text form
+  }
+}
+
 function scrub(input: string): string {
-  let text = input;
-  for (const token of knownTokens) text = replaceToken(text, token);
-  if (isPlain(text)) return text;
-  text = hideNamedSecrets(hidePhrases(text));
-  return rules.reduce((scrubbed, rule) => rule(scrubbed), text);
+  const text = knownTokens ? input.replace(knownTokens, (token) => `x:${pseudonym('secret', token)}`) : input;
+  return isPlain(text) ? text : hideSecrets(text);
 }
 
 /** Most texts are short names and outcomes that no rule could change. */
@@ -34,103 +43,55 @@ function isPlain(text: string): boolean {
   return text.length < 47 && !/[\d:@=]|[a-f]{16}|\.onion/i.test(text);
 }
 
-function replaceToken(text: string, token: string): string {
-  const wanted = token.toLowerCase();
-  const lower = text.toLowerCase();
-  // Where lower case changes the length of a text, places in one are not places in the other.
-  if (lower.length !== text.length) return text.split(token).join(`x:${pseudonym('secret', token)}`);
-  let result = '';
-  let from = 0;
-  for (let at = lower.indexOf(wanted); at >= 0; at = lower.indexOf(wanted, from)) {
-    result += `${text.slice(from, at)}x:${pseudonym('secret', token)}`;
-    from = at + token.length;
-  }
-  return result + text.slice(from);
-}
-
 /**
- * Recovery phrases: 12 or more words of 3 to 8 letters in a row, whatever stands between them: blanks, line breaks,
- * commas, numbers, quotes, or any of these written for a URL or as JSON.
+ * A secret may be written for a URL or as JSON, and that more than once. Only then is the text kept decoded. Names come
+ * before decoding, because afterwards nobody knows where a parameter ends.
  */
-function hidePhrases(text: string): string {
-  const longestGap = 16;
-  let result = '';
-  let kept = 0;
-  let words = 0;
-  let start = 0;
-  let end = 0;
-  const close = () => {
-    if (words >= 12) {
-      result += `${text.slice(kept, start)}[phrase]`;
-      kept = end;
-    }
-    words = 0;
-  };
-  for (const match of text.matchAll(/%(?:25)*[0-9a-f]{2}|\\[nrt]|[a-z]+/gi)) {
-    const [part] = match;
-    if (part.startsWith('%') || part.startsWith('\\')) continue;
-    if (words > 0 && match.index - end > longestGap) close();
-    if (part.length < 3 || part.length > 8) {
-      close();
-      continue;
-    }
-    if (words === 0) start = match.index;
-    words += 1;
-    end = match.index + part.length;
+function hideSecrets(text: string, layers = 4): string {
+  const unnamed = hideNamedSecrets(hideBytes(text));
+  const decoded = layers > 0 ? decode(unnamed) : unnamed;
+  if (decoded !== unnamed) {
+    const clean = hideSecrets(decoded, layers - 1);
+    if (clean !== decoded) return clean;
   }
-  close();
-  return result + text.slice(kept);
+  return rules.reduce((scrubbed, rule) => rule(scrubbed), hidePhrases(unnamed));
 }
 
-/** Names of fields whose value never enters the log. */
-const SECRET_FIELD =
-  /seed|mnemonic|phrase|password|passwd|secret|fvk|view_?key|viewing|priv_?key|private_key|spend_?key|memo|signature|alpha|bundle|disclosure|spend_auth|sighash|cookie|authorization|bearer|credential|contact|^(?:pin|sigs?|body|text|value_text|label|note)$|^pin_|_pin$/i;
-
-export function isSecretField(name: string): boolean {
-  return SECRET_FIELD.test(name);
+function decode(text: string): string {
+  return text
+    .replace(/(?:%|\\u00|\\x)(0[9ad]|[2-7][0-9a-f])/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace(/\\([^])/g, (_, char: string) => ('nrt'.includes(char) ? '\n' : char));
 }
 
-/** In a sentence only these count: "note:" or "text:" may be followed by anything. */
-const SECRET_WORD =
-  /(?:^|_)(?:pins?|memo|seeds?|phrase|mnemonic|pass(?:phrase|word|wd)?|secret|token|bearer|authorization|cookie|fvk|sigs?|signature)(?:_|$)/;
-
-const NAME = /(%(?:25)*[0-9a-f]{2}|[?&#;"']|\b)([a-z][\w-]*)((?:\\*["'])?\s{0,4}(?:[:=]|%(?:25)*3[ad])\s{0,4})/gi;
-/** What follows a name: JSON, JSON within a text, or anything up to the next parameter or the stack of an error. */
-const VALUE = /"(?:[^"\\]|\\[^])*"?|\\+"[^]*|(?:(?!%(?:25)*26|\n\s*at\s)[^&])+/y;
-
-/** Secrets that stand behind their name: a URL's parameter, JSON, or a sentence ("wrong pin: 1234"). */
-function hideNamedSecrets(text: string): string {
-  let result = '';
-  let from = 0;
-  for (const { 0: match, 1: before = '', 2: name = '', index } of text.matchAll(NAME)) {
-    const words = name.replace(/([a-z0-9])([A-Z])/g, '$1_$2').replaceAll('-', '_').toLowerCase();
-    if (index < from || !(SECRET_WORD.test(words) || (before && isSecretField(words)))) continue;
-    VALUE.lastIndex = index + match.length;
-    const value = VALUE.exec(text)?.[0] ?? '';
-    result += `${text.slice(from, index + match.length)}[redacted]`;
-    from = index + match.length + value.length;
-  }
-  return result + text.slice(from);
+/** Keys as the numbers of their bytes, or as hexadecimal digits in groups. */
+function hideBytes(text: string): string {
+  return text
+    .replace(/\b\d{1,3}(?:[,\s"':]{1,20}\d{1,3}){15,}\b/g, '[bytes]')
+    .replace(/\b(?:0?x)?[0-9a-f]{2,16}(?:[^\w#]{1,20}(?:0?x)?[0-9a-f]{2,16}){3,}\b/gi, (groups) => {
+      const digits = groups.replace(/0x|[^0-9a-f]/gi, '');
+      const letters = digits.replace(/\d/g, '').length;
+      return digits.length >= 32 && letters * 5 >= digits.length ? `x:${pseudonym('hex', digits)}` : groups;
+    });
 }
 
 /** Each looks at the whole text, in this order. None changes what another one has written. */
 const rules: readonly ((text: string) => string)[] = [
-  // Bytes written as numbers
-  (text) => text.replace(/\b\d{1,3}(?:[,\s"':]{1,5}\d{1,3}){15,}\b/g, '[bytes]'),
-  (text) => text.replace(ADDRESS, (address) => `addr:${pseudonym('addr', address.replace(/%3a/i, ':'))}`),
+  (text) => text.replace(/\b[a-z]{3,8}(?:[ \t]+[a-z]{3,8}){11,}\b/g, '[phrase]'),
+  (text) => text.replace(/\b[a-z]{48,200}\b/gi, (run) => (new Set(run).size > 9 ? '[phrase]' : run)), // without any blank
+  (text) => text.replace(ADDRESS, (address) => `addr:${pseudonym('addr', address)}`),
   (text) => text.replace(ONION, (host) => (isKnownHost(host) ? host : `onion:${pseudonym('host', host)}`)),
   // The last label has letters only, unlike the one in "1920x1080@1.5".
-  (text) => text.replace(/[\w.%+-]+@[a-z0-9-]+(?:\.[a-z0-9-]+)*\.[a-z]{2,}/gi, '[email]'),
+  (text) => text.replace(/[\w.%+-]{1,64}@[a-z0-9-]+(?:\.[a-z0-9-]+)*\.[a-z]{2,}/gi, '[email]'),
   (text) => text.replace(/\b[0-9a-f]{64}\b/gi, (hash) => (/[a-f]/i.test(hash) ? `h:${pseudonym('hash', hash)}` : hash)),
   (text) => text.replace(/[0-9a-f]{16,}/gi, (hex) => (/[a-f]/i.test(hex) ? `x:${pseudonym('hex', hex)}` : hex)),
+  (text) => text.replace(/[a-z0-9+/=_-]{32,}(?:\.onion)?|\b[a-z0-9]{16,}\b/gi, hideRandom),
   (text) => text.replace(/[a-z0-9+_=-]{32,}(?:\.onion)?/gi, hideToken),
-  (text) => text.replace(/[a-z0-9+/=_-]{32,}/gi, (run) => (looksRandom(run) ? `b:${pseudonym('tok', run)}` : run)),
   (text) => text.replace(/\b\d{1,3}(?:\.\d{1,3}){3}\b/g, hideIPv4),
   (text) => text.replace(/(^|[^~\w.<>=-])(-?\d[\d,_]*(?:\.\d+)?)\s*(vesh|kas|sompi|tv)\b/gi, hideAmount),
 ];
 
 const ADDRESS =
-  /\b(?:vesh|veshtest|veshdev|veshsim|torvane|torvanetest|kaspa|kaspatest|kaspadev|kaspasim)(?::|%3a)[a-z0-9]{20,}/gi;
+  /\b(?:vesh|veshtest|veshdev|veshsim|torvane|torvanetest|kaspa|kaspatest|kaspadev|kaspasim):[a-z0-9]{20,}/gi;
 const ONION = /\b[a-z2-7]{16,56}\.onion\b/gi;
 
 function hideToken(run: string): string {
@@ -141,16 +102,18 @@ function hideToken(run: string): string {
   return `b:${pseudonym('tok', token)}${onion ? '.onion' : ''}`;
 }
 
-/** Tells base64 with slashes from a file's path: in 32 characters, its letter case and digits change about 20 times. */
-function looksRandom(run: string): boolean {
-  if (!run.includes('/')) return false;
-  const kinds = Array.from(run, (char) => (/\d/.test(char) ? 0 : /[A-Z]/.test(char) ? 1 : /[a-z]/.test(char) ? 2 : 3));
+/** Short tokens, and base64 with slashes. In names and paths, letter case and digits don't change at every other place. */
+function hideRandom(run: string): string {
+  if (run.endsWith('.onion') || !/\d/.test(run) || !/[a-z]/.test(run) || !/[A-Z]/.test(run)) return run;
+  const kinds = Array.from(run.replace(/[^a-z0-9]/gi, ''), (char) => (char <= '9' ? 0 : char <= 'Z' ? 1 : 2));
   const changes = kinds.map((kind, place) => Number(place > 0 && kind !== kinds[place - 1]));
+  const window = Math.min(kinds.length, 32);
   let inWindow = 0;
-  return changes.some((change, place) => {
-    inWindow += change - (changes[place - 32] ?? 0);
-    return inWindow >= 14;
+  const isRandom = changes.some((change, place) => {
+    inWindow += change - (changes[place - window] ?? 0);
+    return inWindow >= 0.4 * window;
   });
+  return isRandom ? `b:${pseudonym('tok', run)}` : run;
 }
 
 const USER_AGENT =

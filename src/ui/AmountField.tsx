@@ -1,0 +1,34 @@
+import type { ComponentProps, ReactNode } from 'react';
+import './AmountField.css';
+import { Field } from './Field';
+
+interface AmountFieldProps extends Omit<ComponentProps<'input'>, 'onChange' | 'value'> {
+  label: ReactNode;
+  helpers?: ReactNode;
+  hint?: ReactNode;
+  error?: ReactNode;
+  /** As typed: what the text means stands below it. */
+  value: string;
+  onChange: (value: string) => void;
+  unit?: string;
+}
+
+export function AmountField({ label, helpers, hint, error, onChange, unit = 'VESH', ...rest }: AmountFieldProps) {
+  return (
+    <Field label={label} helpers={helpers} hint={hint} error={error}>
+      {(control) => (
+        <div className="amount" data-invalid={error ? true : undefined}>
+          <input
+            placeholder="0.00"
+            inputMode="decimal"
+            autoComplete="off"
+            {...rest}
+            {...control}
+            onChange={(event) => onChange(event.target.value)}
+          />
+          <span className="unit">{unit}</span>
+        </div>
+      )}
+    </Field>
+  );
+}

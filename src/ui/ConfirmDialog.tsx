@@ -1,0 +1,30 @@
+import '../i18n/en/app-wallet';
+import { useT } from '../i18n/translate';
+import { Button } from './Button';
+import { Dialog } from './Dialog';
+
+interface ConfirmDialogProps {
+  title: string;
+  body: string;
+  confirmLabel: string;
+  danger: boolean;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+export function ConfirmDialog({ title, body, confirmLabel, danger, onConfirm, onCancel }: ConfirmDialogProps) {
+  const t = useT();
+  const keys = (
+    <>
+      <Button onClick={onCancel}>{t('confirmDialog.cancel')}</Button>
+      <Button kind={danger ? 'danger' : 'primary'} onClick={onConfirm}>
+        {confirmLabel}
+      </Button>
+    </>
+  );
+  return (
+    <Dialog title={title} keys={keys} onClose={onCancel}>
+      <p className="note">{body}</p>
+    </Dialog>
+  );
+}

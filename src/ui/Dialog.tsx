@@ -1,0 +1,17 @@
+import { type ReactNode, useId } from 'react';
+import './Dialog.css';
+import { Modal } from './Modal';
+
+/** Only for what cannot be undone, and for short lists. `keys`: its buttons, the verb last. */
+export function Dialog(props: { title: ReactNode; keys?: ReactNode; onClose: () => void; children: ReactNode }) {
+  const titleId = useId();
+  return (
+    <Modal className="dialog" labelledBy={titleId} onClose={props.onClose}>
+      <h2 className="title" id={titleId}>
+        {props.title}
+      </h2>
+      {props.children}
+      {props.keys && <div className="dialog-keys">{props.keys}</div>}
+    </Modal>
+  );
+}

@@ -1,0 +1,23 @@
+import CircleAlert from 'lucide-react/icons/circle-alert';
+import Info from 'lucide-react/icons/info';
+import type { LucideIcon } from 'lucide-react';
+import ShieldAlert from 'lucide-react/icons/shield-alert';
+import type { ComponentProps } from 'react';
+import { Icon } from './Icon';
+import './Notice.css';
+
+interface NoticeProps extends ComponentProps<'div'> {
+  tone?: 'warn' | 'bad' | undefined;
+  icon?: LucideIcon;
+}
+
+const ICONS = { info: Info, warn: ShieldAlert, bad: CircleAlert };
+
+export function Notice({ tone, icon = ICONS[tone ?? 'info'], children, ...rest }: NoticeProps) {
+  return (
+    <div {...rest} className={tone ? `notice notice-${tone}` : 'notice'}>
+      <Icon of={icon} />
+      <div>{children}</div>
+    </div>
+  );
+}

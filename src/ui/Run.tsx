@@ -1,0 +1,6 @@
+import './Run.css';
+
+/** Something is under way. */
+export function Run() {
+  return <i className="run" />;
+}

@@ -1,0 +1,36 @@
+import X from 'lucide-react/icons/x';
+import { type ReactNode, useId } from 'react';
+import { IconButton } from './IconButton';
+import { Modal } from './Modal';
+import './Sheet.css';
+
+interface SheetProps {
+  title: ReactNode;
+  /** A line below the title. */
+  subtitle?: ReactNode;
+  closeLabel: string;
+  onClose: () => void;
+  /** What pressing will do, then the buttons. */
+  foot?: ReactNode;
+  children: ReactNode;
+}
+
+/** Rises from below on a phone, stands at the end side where there is room. */
+export function Sheet({ title, subtitle, closeLabel, onClose, foot, children }: SheetProps) {
+  const titleId = useId();
+  return (
+    <Modal className="sheet" labelledBy={titleId} onClose={onClose}>
+      <header className="sheet-head">
+        <div>
+          <h2 className="title" id={titleId}>
+            {title}
+          </h2>
+          {subtitle && <p className="label">{subtitle}</p>}
+        </div>
+        <IconButton icon={X} label={closeLabel} onClick={onClose} />
+      </header>
+      <div className="sheet-body stack">{children}</div>
+      {foot && <footer className="sheet-foot">{foot}</footer>}
+    </Modal>
+  );
+}

@@ -1,0 +1,206 @@
+import { useState } from 'react';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { happen, renderPage } from '../../tools/renderPage';
+import { setLanguage } from '../i18n/language';
+import { showLanguage } from '../i18n/translate';
+import { replaceClock } from '../platform/clock';
+import { TestClock } from '../platform/testClock';
+import { ACCENTS, applyStoredAppearance, currentAccent, setAccent } from './appearance';
+import { copyText, readClipboardText } from './clipboard';
+import { Dialog } from './Dialog';
+import { useStickyFlag } from './displayHooks';
+import { TextField } from './Field';
+import { LanguageNotice } from './LanguagePicker';
+import { SettingsRow } from './Rows';
+import { Tab, Tabs } from './Tabs';
+import { ToastProvider, useToast } from './Toasts';
+
+let time: TestClock;
+beforeEach(() => {
+  time = new TestClock();
+});
+afterEach(() => replaceClock());
+
+const press = (key: string, on: EventTarget = document.body) =>
+  happen(() => on.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })));
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find((one) => one.textContent === name || one.ariaLabel === name)!;
+const dialogs = () => Array.from(document.querySelectorAll('[role="dialog"] h2'), (title) => title.textContent);
+
+describe('dialogs', () => {
+  function TwoDialogs() {
+    const [open, setOpen] = useState(0);
+    return (
+      <>
+        <button onClick={() => setOpen(1)}>Start</button>
+        {open > 0 && (
+          <Dialog title="First" onClose={() => setOpen(0)}>
+            <button onClick={() => setOpen(2)}>More</button>
+          </Dialog>
+        )}
+        {open > 1 && (
+          <Dialog title="Second" onClose={() => setOpen(1)}>
+            Text
+          </Dialog>
+        )}
+      </>
+    );
+  }
+
+  test('close one at a time, on Escape and on "back", and give the focus back', async () => {
+    const { host } = await renderPage(<TwoDialogs />);
+    button('Start').focus();
+    await happen(() => button('Start').click());
+    button('More').focus();
+    await happen(() => button('More').click());
+    expect(dialogs()).toEqual(['First', 'Second']);
+    expect(host.inert).toBe(true);
+    expect(document.activeElement?.textContent).toContain('Second');
+
+    await press('Escape');
+    expect(dialogs()).toEqual(['First']);
+    expect(document.activeElement).toBe(button('More'));
+
+    const back = new Event('vesh:back', { cancelable: true });
+    await happen(() => dispatchEvent(back));
+    expect([dialogs(), back.defaultPrevented, host.inert]).toEqual([[], true, false]);
+    expect(document.activeElement).toBe(button('Start'));
+
+    const leave = new Event('vesh:back', { cancelable: true });
+    dispatchEvent(leave);
+    expect(leave.defaultPrevented).toBe(false);
+  });
+});
+
+test('only the last three toasts are shown, each for 6 seconds or until it is clicked', async () => {
+  let show: ReturnType<typeof useToast>['show'] = () => {};
+  function Inside() {
+    ({ show } = useToast());
+    return null;
+  }
+  await renderPage(
+    <ToastProvider>
+      <Inside />
+    </ToastProvider>,
+  );
+  const shown = () => Array.from(document.querySelectorAll('.toast'), (toast) => toast.textContent);
+  await happen(() => ['a', 'b', 'c'].map((title) => show('info', title)));
+  await happen(() => time.pass(3_000));
+  await happen(() => show('good', 'd', 'Received'));
+  expect(shown()).toEqual(['b', 'c', 'dReceived']);
+  await happen(() => document.querySelector<HTMLElement>('.toast')!.click());
+  expect(shown()).toEqual(['c', 'dReceived']);
+  await happen(() => time.pass(3_000));
+  expect(shown()).toEqual(['dReceived']);
+  await happen(() => time.pass(3_000));
+  expect(shown()).toEqual([]);
+});
+
+test.for([
+  ['ltr', 'ArrowRight', 'Two'],
+  ['ltr', 'ArrowLeft', 'Three'],
+  ['rtl', 'ArrowRight', 'Three'],
+  ['rtl', 'End', 'Three'],
+])('in %s, %s chooses the tab %s', async ([direction, key, chosen]) => {
+  function Some() {
+    const [current, setCurrent] = useState('One');
+    return (
+      <div style={{ direction: direction as 'ltr' }}>
+        <Tabs label="Some">
+          {['One', 'Two', 'Three'].map((name) => (
+            <Tab key={name} selected={name === current} onClick={() => setCurrent(name)}>
+              {name}
+            </Tab>
+          ))}
+        </Tabs>
+      </div>
+    );
+  }
+  await renderPage(<Some />);
+  button('One').focus();
+  await press(key!, button('One'));
+  expect(document.querySelector('[aria-selected="true"]')?.textContent).toBe(chosen);
+  expect(document.activeElement?.textContent).toBe(chosen);
+});
+
+test('closing a row forgets what was typed in it', async () => {
+  await renderPage(
+    <SettingsRow title="Label" summary="None">
+      <input />
+    </SettingsRow>,
+  );
+  const row = document.querySelector('button')!;
+  await happen(() => row.click());
+  document.querySelector('input')!.value = 'half';
+  expect([row.ariaExpanded ?? row.getAttribute('aria-expanded'), row.textContent]).toEqual(['true', 'LabelNone']);
+  await happen(() => row.click());
+  await happen(() => row.click());
+  expect(document.querySelector('input')!.value).toBe('');
+});
+
+test('a field is tied to its label and to its error', async () => {
+  await renderPage(<TextField label="Name" value="" onChange={() => {}} error="Enter a name." />);
+  const input = document.querySelector('input')!;
+  expect(input.labels?.[0]?.textContent).toBe('Name');
+  expect(document.getElementById(input.getAttribute('aria-describedby')!)?.textContent).toBe('Enter a name.');
+  expect(input.getAttribute('aria-invalid')).toBe('true');
+});
+
+test('a language taken from the device is offered for confirmation once', async () => {
+  showLanguage('mirror');
+  await renderPage(<LanguageNotice />);
+  expect(document.querySelector('[role="note"]')?.textContent).toContain('your device language');
+  await happen(() => document.querySelector<HTMLElement>('.notice .link')!.click());
+  expect(document.querySelector('[role="note"]')).toBeNull();
+  expect(localStorage.getItem('lang')).toBe('mirror');
+  await happen(() => setLanguage('en'));
+});
+
+test('the accent returns to green once, and then stays as chosen', () => {
+  const ember = () => document.documentElement.style.getPropertyValue('--ember-rgb');
+  localStorage.setItem('accent', 'teal');
+  applyStoredAppearance();
+  expect([currentAccent(), ember()]).toEqual(['green', '']);
+  setAccent('teal');
+  applyStoredAppearance();
+  expect([currentAccent(), ember(), ACCENTS.teal.base]).toEqual(['teal', '23 214 190', '#17d6be']);
+  setAccent('green');
+  localStorage.setItem('accent', 'mauve');
+  expect(currentAccent()).toBe('green');
+});
+
+test.for<[string, object | undefined, object]>([
+  ['full', { readText: async () => ' vesh:abc\n' }, { ok: true, text: 'vesh:abc' }],
+  ['empty', { readText: async () => ' ' }, { ok: false, reason: 'empty' }],
+  ['refused', { readText: () => Promise.reject(new Error('no')) }, { ok: false, reason: 'denied' }],
+  ['missing', undefined, { ok: false, reason: 'unavailable' }],
+])('a clipboard that is %s', async ([, clipboard, read]) => {
+  vi.stubGlobal('navigator', { clipboard });
+  expect(await readClipboardText()).toEqual(read);
+});
+
+test('copying falls back to the old command, and says when that fails too', async () => {
+  vi.stubGlobal('navigator', { clipboard: { writeText: () => Promise.reject(new Error('no')) } });
+  let copied: string | undefined;
+  document.execCommand = () => {
+    copied = document.querySelector('textarea')?.value;
+    return true;
+  };
+  expect([await copyText('vesh:abc'), copied, document.querySelector('textarea')]).toEqual([true, 'vesh:abc', null]);
+  document.execCommand = () => false;
+  expect(await copyText('vesh:abc')).toBe(false);
+});
+
+test('a flag that was on for a moment stays readable', async () => {
+  function Flag({ on }: { on: boolean }) {
+    return String(useStickyFlag(on));
+  }
+  const { host, rerender } = await renderPage(<Flag on={false} />);
+  await rerender(<Flag on />);
+  await happen(() => time.pass(1_000));
+  await rerender(<Flag on={false} />);
+  await happen(() => time.pass(2_900));
+  expect(host.textContent).toBe('true');
+  await happen(() => time.pass(200));
+  expect(host.textContent).toBe('false');
+});
