@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import {
   clearLogRing,
   type DiagSink,
@@ -43,6 +43,7 @@ describe('no secret comes out of the log readable', () => {
   const viewKey = `${key}${key}${key}`;
   const bytes = Uint8Array.from(key.match(/../g)!, (pair) => Number.parseInt(pair, 16));
   const token = 'my-Own1Token';
+  const strangeToken = 'Kq7Zt2Pm9Xw4Rb6n';
   setKnownTokens([token]);
 
   test.for<[string, unknown]>([
@@ -61,20 +62,38 @@ describe('no secret comes out of the log readable', () => {
     ['phrase as JSON text', JSON.stringify({ words })],
     ['phrase as JSON text with line breaks', JSON.stringify({ typed: words.join('\n') })],
     ['24 words', `${phrase} ${phrase}`],
+    ['phrase with ordinal numbers', words.map((word, place) => `${place + 1}th ${word}`).join(' ')],
+    ['phrase before the reason', `${phrase}: the checksum is wrong`],
+    ['phrase with a misspelt word', phrase.replace('wave', 'wv')],
+    ['phrase with a missing blank', phrase.replace('sausage worth', 'sausageworth')],
+    ['phrase without blanks', words.join('')],
+    ['phrase as markup', words.map((word) => `<li class="word">${word}</li>`).join('')],
+    ['phrase as the fields of a form', Object.fromEntries(words.map((word, place) => [`w${place}`, word]))],
+    ['phrase as a list of records', words.map((word, place) => ({ place, word }))],
+    ['phrase as a list of records in JSON', JSON.stringify(words.map((word, place) => ({ place, word })))],
+    ['phrase in rows', [0, 3, 6, 9].map((place) => words.slice(place, place + 3).join(' '))],
+    ['phrase as the name of an error', Object.assign(new Error('Refused.'), { name: phrase })],
     ['key', key],
     ['key in capitals', key.toUpperCase()],
     ['key with 0x', `0x${key}`],
     ['key in a path', `/api/import/${key}/now`],
     ['key in a fragment', `https://wallet.example/#key=${key}&b=12`],
+    ['key in groups of digits', key.replace(/.{8}/g, '$& ')],
     ['key as bytes', bytes],
+    ['key as bytes that were JSON', JSON.parse(JSON.stringify(bytes))],
+    ['key as bytes in hexadecimal', Array.from(bytes, (byte) => `0x${byte.toString(16)}`).join(', ')],
     ['key as numbers', [...bytes]],
     ['key as numbers in a text', `bad key ${bytes.join()}`],
     ['key as base64', btoa(String.fromCharCode(...bytes))],
     ['viewing key', viewKey],
     ['viewing key over several lines', viewKey.replace(/(.{48})/g, '$1\n')],
     ['viewing key as an object key', { [viewKey]: true }],
+    ['key as base64 in a URL', `/import?q=${encodeURIComponent(btoa(String.fromCharCode(...bytes)))}`],
     ['token', `no wallet under ${token}.`],
     ['token in capitals', token.toUpperCase()],
+    ['unknown token in a path', `/pair/${strangeToken}/now`],
+    ['unknown token in a header', JSON.stringify([['authorization', `Bearer ${strangeToken.toLowerCase()}`]])],
+    ['unknown token in a pairing link', `vesh+https://10.0.0.5:8501/#wallet=${strangeToken.toLowerCase()}`],
     ['PIN and memo as parameters', 'https://wallet.example/pay?pin=7391&memo=Rent%20for%20Ann'],
     ['PIN and memo in a fragment', '/#pin=7391&memo=Rent for Ann'],
     ['PIN and memo as parameters of a link in a link', '/?payment=vesh%3Aabc%3Fpin%3D7391%26memo%3DRent%2520for%2520Ann'],
@@ -87,10 +106,10 @@ describe('no secret comes out of the log readable', () => {
     const log = JSON.stringify(getLogRing().slice(-2)).toLowerCase();
     expect(log).not.toMatch(/winner\W+thank|sausage|yellow/);
     expect(log).not.toMatch(/66d479|b85dc07c|f86d735949|3718fcef8c|102,212,121|ztr5ybhd/);
-    expect(log).not.toMatch(/own1token|7391|rent|ann\b/);
+    expect(log).not.toMatch(/own1token|kq7zt2pm|7391|rent|ann\b/);
   });
 
-  test.for(['pin', 'new_pin', 'memo', 'seed', 'passphrase', 'fvk_hex', 'signature', 'Authorization', 'note', 'contact'])(
+  test.for('pin new_pin newPin memo seed passphrase fvk_hex signature Authorization note contact'.split(' '))(
     'field %s',
     (name) => {
       logEvent('app', 'probe', { [name]: 'open sesame', inside: { [name]: 7391 } });
@@ -155,6 +174,21 @@ test('a listener that fails costs nobody the record', () => {
 });
 
 describe('the platform store', () => {
+  test('gets the oldest 5,000 lines when it comes late, and nothing when there is none', async () => {
+    vi.resetModules();
+    const late = await import('./eventLog');
+    for (let count = 1; count <= 5_001; count += 1) late.logEvent('app', `line${count}`);
+    expect(late.logStats()).toMatchObject({ queued: 5_000, dropped: 1, ring: 3_000 });
+    const sink = memorySink();
+    late.setDiagSink(sink);
+    for (let batch = 1; batch <= 10; batch += 1) await late.flushLogQueue();
+    expect([sink.events()[0], sink.events().at(-1)]).toEqual(['line1', 'line5000']);
+
+    late.logEvent('app', 'unsent');
+    late.setDiagSink(null);
+    expect(late.logStats()).toMatchObject({ queued: 0, ring: 3_000 });
+  });
+
   test('gets what was logged before it was there, then batches, in order, also after it failed', async () => {
     logEvent('app', 'early');
     const sink = memorySink();

@@ -35,7 +35,9 @@ export function pageLocks(): Locks {
 
 /** Longer than browsers let the timers of a hidden tab wait, which is a minute. */
 const LEASE_MS = 90_000;
-const LOOK_AGAIN_MS = 50;
+const LOOK_AGAIN_MS = 250;
+/** Longer than two tabs need between seeing a free lock and writing their name. */
+const SETTLE_MS = 50;
 
 /**
  * Locks for browsers and plain-http pages without the Web Locks API: a lease in web storage, renewed while the work
@@ -64,11 +66,13 @@ export function storedLocks(storage: () => Pick<Storage, 'getItem' | 'setItem' |
   async function acquire(key: string): Promise<void> {
     for (;;) {
       const [holder, until] = (attempt(() => storage().getItem(key)) ?? '').split(' ');
-      const free = !holder || holder === me || !(Number(until) > clock.now());
-      if (free && !attempt(() => lease(key))) return; // storage works for nobody: no other tab can hold it either
+      if (!holder || holder === me || !(Number(until) > clock.now())) {
+        if (!attempt(() => lease(key))) return; // storage works for nobody: no other tab can hold it either
+        await clock.sleep(SETTLE_MS);
+        // Two tabs may have written at the same moment; the last one has it.
+        if (attempt(() => storage().getItem(key))?.startsWith(`${me} `)) return;
+      }
       await clock.sleep(LOOK_AGAIN_MS);
-      // Two tabs may have written at the same moment; the last one has it.
-      if (free && attempt(() => storage().getItem(key))?.startsWith(`${me} `)) return;
     }
   }
 

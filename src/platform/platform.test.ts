@@ -129,14 +129,14 @@ describe('locks', () => {
     const log: string[] = [];
     const work = (name: string) => async () => {
       log.push(`${name} in`);
-      await clock.sleep(200_000); // longer than a lease
+      await clock.sleep(100_000); // longer than a lease
       log.push(`${name} out`);
     };
     void tab('send', work('a'));
     void otherTab('send', work('b'));
     await time.pass(4_000);
     expect(log).toEqual([]);
-    await time.pass(600_000);
+    await time.pass(300_000);
     expect(log).toHaveLength(4);
     expect(log[0]!.slice(0, 1)).toBe(log[1]!.slice(0, 1));
   });

@@ -68,8 +68,7 @@ function isBytes(value: object): boolean {
 function scrubList(key: string, list: readonly unknown[], depth: number): unknown {
   const scrubbed = list.slice(0, 50).map((item) => scrubField(key, item, depth + 1));
   // Words of a recovery phrase, one by one or in rows: only together do they show what they are.
-  const texts = textsIn(scrubbed).join(' ');
-  return hidePhrases(texts) === texts ? scrubbed : '[phrase]';
+  return hidePhrases(textsIn(scrubbed).join(' ')).includes('[phrase]') ? '[phrase]' : scrubbed;
 }
 
 function textsIn(value: unknown): string[] {
