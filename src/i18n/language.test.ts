@@ -65,6 +65,11 @@ describe('texts', () => {
     expect(t('status.aboutHours', { count: 21 })).toBe('about 21 hours'); // Russian would say "one" here
   });
 
+  test('that do not exist are a compiler error, and show their key', () => {
+    // @ts-expect-error: no such key
+    expect(t('tray.close')).toBe('tray.close');
+  });
+
   test('take values as they are', () => {
     expect(t('serverError.alreadySent', { txid: '{{min}} $& <b>' })).toContain('(transaction {{min}} $& <b>…)');
   });
@@ -95,6 +100,7 @@ describe('errors of the service', () => {
     ['  ', '  '],
     [{}, t('send.unknownFailure')],
     [undefined, t('send.unknownFailure')],
+    [404n, '404'],
   ])('%o is shown as "%s"', ([error, text]) => {
     expect(friendlyError(error)).toBe(text);
   });

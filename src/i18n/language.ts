@@ -1,10 +1,17 @@
 // Which language the app speaks: chosen by the user, else the device's.
 import { clock } from '../platform/clock';
 import { getStored, setStored } from '../platform/storage';
-import { LANGUAGES, type LanguageEntry, languageTag, matchLanguageTag, MIRROR } from './languages';
+import {
+  catalogFiles,
+  HAS_MIRROR,
+  LANGUAGES,
+  type LanguageEntry,
+  languageTag,
+  matchLanguageTag,
+  MIRROR,
+} from './languages';
 import { addTexts, currentLanguage, hasCatalog, type MessageCatalog, showLanguage } from './translate';
 
-const catalogFiles = import.meta.glob<string>('./locales/*.json', { query: '?url', import: 'default', eager: true });
 const fileOf = (code: string) => catalogFiles[`./locales/${code}.json`];
 
 /** Languages that have a catalog. */
@@ -14,7 +21,7 @@ export const offeredLanguages: readonly LanguageEntry[] = [
 ];
 
 /** The mirrored English can also be had where nobody is offered it: screens are tried with it. */
-const knownLanguages = import.meta.env.VITE_MIRROR ? [...offeredLanguages, MIRROR] : offeredLanguages;
+const knownLanguages = HAS_MIRROR ? [...offeredLanguages, MIRROR] : offeredLanguages;
 
 /** First paint waits for the chosen language no longer than this. */
 const LONGEST_WAIT_MS = 1_000;

@@ -37,12 +37,21 @@ export const LANGUAGES: readonly LanguageEntry[] = [
   { code: 'sw', name: 'Kiswahili', flag: '🇰🇪' },
 ];
 
+/** Where the translations lie. Each is a file of its own, fetched when its language is first wanted. */
+export const catalogFiles = import.meta.glob<string>('./locales/*.json', {
+  query: '?url',
+  import: 'default',
+  eager: true,
+});
+
 /** For development: the English, longer and from right to left, to see what a translation will do to a screen. */
 export const MIRROR: LanguageEntry = { code: 'mirror', name: 'Mirrored English', flag: '🌐', rtl: true };
+/** A build for users has none of it: the bundler drops what stands behind a constant `false`. */
+export const HAS_MIRROR = import.meta.env.DEV || import.meta.env.VITE_MIRROR === '1';
 
 /** As the browser knows it. */
 export function languageTag(code: string): string {
-  return code === MIRROR.code ? 'en' : code;
+  return HAS_MIRROR && code === MIRROR.code ? 'en' : code;
 }
 
 export function languageName(code: string): string {

@@ -40,16 +40,12 @@ const FIGURES: Partial<Record<MessageKey, (text: string) => Record<string, strin
   },
   'serverError.mergeCooldown': (text) => {
     const line = /note merge was prepared but never sent(.*)/i.exec(text)?.[1] ?? '';
-    const min = /(?:^|\D)(\d+) min/.exec(line)?.[1];
+    const min = /(?:^|\D)(\d+) min/i.exec(line)?.[1]; // each digit is read once, however many a service sends
     return min ? { min } : undefined;
   },
 };
 
-/** No service needs more to say what is wrong. */
-const MAX_TEXT = 2_000;
-
-export function friendlyServerError(error: string): string | undefined {
-  const text = error.slice(0, MAX_TEXT);
+export function friendlyServerError(text: string): string | undefined {
   const lower = text.toLowerCase();
   for (const [sentence, key] of SENTENCES) {
     if (!lower.includes(sentence)) continue;
@@ -62,14 +58,11 @@ export function friendlyServerError(error: string): string | undefined {
 
 /** What to show for anything that was thrown. */
 export function friendlyError(error: unknown): string {
-  const text = typeof error === 'string' ? error : messageOf(error);
-  if (text?.trim()) return friendlyServerError(text) ?? text;
-  if (error instanceof Error) return String(error);
-  return text || t('send.unknownFailure');
-}
-
-function messageOf(error: unknown): string | undefined {
-  if (typeof error !== 'object') return error === undefined ? undefined : JSON.stringify(error);
-  const message = error && 'message' in error ? error.message : undefined;
-  return typeof message === 'string' ? message : undefined;
+  const message = typeof error === 'object' && error && 'message' in error ? error.message : undefined;
+  for (const text of [error, message]) {
+    if (typeof text === 'string' && text.trim()) return friendlyServerError(text) ?? text;
+  }
+  // oxlint-disable-next-line typescript/no-base-to-string -- an object's default form is not shown
+  const text = String(error ?? '');
+  return text && text !== '[object Object]' ? text : t('send.unknownFailure');
 }

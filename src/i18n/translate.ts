@@ -2,7 +2,7 @@
 // a translation is loaded whole, and English fills what it lacks.
 import { useSyncExternalStore } from 'react';
 import { hostOf, settings } from '../platform/settings';
-import { MIRROR } from './languages';
+import { HAS_MIRROR, MIRROR } from './languages';
 import { mirrorText } from './mirror';
 
 type Texts = { readonly [key: string]: string | Texts };
@@ -33,7 +33,8 @@ export type MessageKey = Keys<English>;
 export type MessageValues = Readonly<Record<string, string | number>>;
 
 const catalogs = new Map<string, MessageCatalog>();
-let current = 'en';
+/** Another object each time, so that a catalog that came late is drawn too. */
+let shown = { language: 'en' };
 const listeners = new Set<() => void>();
 
 /** The text in the user's language; the key itself where there is none. */
@@ -48,11 +49,11 @@ export function useT(): typeof t {
 }
 
 export function useLanguage(): string {
-  return useSyncExternalStore(onLanguageChange, currentLanguage);
+  return useSyncExternalStore(onLanguageChange, () => shown).language;
 }
 
 export function currentLanguage(): string {
-  return current;
+  return shown.language;
 }
 
 export function onLanguageChange(listener: () => void): () => void {
@@ -62,8 +63,7 @@ export function onLanguageChange(listener: () => void): () => void {
 
 /** Only `language.ts` chooses. */
 export function showLanguage(code: string): void {
-  if (code === current) return;
-  current = code;
+  shown = { language: code };
   for (const listener of listeners) listener();
 }
 
@@ -80,8 +80,8 @@ export function addTexts(code: string, texts: MessageCatalog): void {
 
 /** The text as it stands in the catalog, with its {{names}} and tags. */
 export function findText(key: string, count?: unknown): string {
-  const translated = lookUp(current, key, count) || lookUp('en', key, count) || key;
-  const text = current === MIRROR.code ? mirrorText(translated) : translated;
+  const translated = lookUp(shown.language, key, count) || lookUp('en', key, count) || key;
+  const text = HAS_MIRROR && shown.language === MIRROR.code ? mirrorText(translated) : translated;
   return text.includes('@@') ? text.replace(/@@(\w+)@@/g, (mark, name: string) => hostNames()[name] ?? mark) : text;
 }
 

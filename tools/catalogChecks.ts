@@ -1,0 +1,211 @@
+// Judges a catalog of texts, English or translated, by all that a program can see. `node tools/checkCatalogs.mjs`
+// prints what it finds.
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import {
+  type Check,
+  FRAMES,
+  LANGUAGE_RULES,
+  type LanguageRules,
+  LONGER_THAN_ENGLISH,
+  NAMED_LABELS,
+} from './catalogRules.ts';
+
+export interface Finding {
+  check: Check;
+  key: string;
+  problem: string;
+}
+
+/** Full key to text, as far as it is one. */
+export type Texts = ReadonlyMap<string, unknown>;
+
+export function textsOf(catalog: object, path = ''): Map<string, unknown> {
+  const texts = new Map<string, unknown>();
+  for (const [key, value] of Object.entries(catalog) as [string, unknown][]) {
+    if (typeof value !== 'object' || !value) texts.set(path + key, value);
+    else for (const [deeper, text] of textsOf(value, `${path}${key}.`)) texts.set(deeper, text);
+  }
+  return texts;
+}
+
+const folder = new URL('../src/i18n/', import.meta.url);
+const readTexts = (file: string) => textsOf(JSON.parse(readFileSync(new URL(file, folder), 'utf8')) as object);
+const jsonFiles = (names: readonly string[]) => names.filter((name) => name.endsWith('.json')).toSorted();
+
+/** The texts of each English source, by its name. */
+export function readEnglishSources(): Map<string, Texts> {
+  const files = jsonFiles(readdirSync(new URL('en', folder)));
+  return new Map(files.map((file) => [file.replace('.json', ''), readTexts(`en/${file}`)]));
+}
+
+/** All catalogs by their language, English first. */
+export function readCatalogs(): Map<string, Texts> {
+  const english = new Map([...readEnglishSources().values()].flatMap((texts) => [...texts]));
+  const translations = new URL('locales', folder);
+  const files = existsSync(translations) ? jsonFiles(readdirSync(translations)) : [];
+  return new Map([
+    ['en', english],
+    ...files.map((file) => [file.replace('.json', ''), readTexts(`locales/${file}`)] as const),
+  ]);
+}
+
+export function checkCatalog(code: string, texts: Texts, english: Texts): Finding[] {
+  const rules = LANGUAGE_RULES[code] ?? {};
+  const findings: Finding[] = [];
+  const report = (check: Check, key: string, problem: string) => {
+    if (!rules.accepted?.[check]?.includes(key)) findings.push({ check, key, problem });
+  };
+
+  const originals = originalTexts(code, english);
+  for (const key of originals.keys()) if (!texts.has(key)) report('keys', key, 'is missing');
+  for (const [key, text] of texts) {
+    const original = originals.get(key);
+    if (typeof text !== 'string' || text === '') report('form', key, 'holds no text');
+    else if (original === undefined) report('keys', key, 'is no key of this language');
+    else {
+      for (const [check, problem] of problemsOf(text, { key, original, rules, code })) report(check, key, problem);
+    }
+  }
+  if (code !== 'en') checkPlurals(texts, rules, report);
+  checkLabels(texts, report);
+  return findings;
+}
+
+const ALL_FORMS = ['zero', 'one', 'two', 'few', 'many', 'other'];
+
+/** All keys that a language has, each with the English text that it says. */
+export function originalTexts(code: string, english: Texts): Map<string, string> {
+  const originals = new Map(english) as Map<string, string>;
+  for (const [key, text] of originals) {
+    if (!key.endsWith('_other')) continue;
+    const ofLanguage = new Intl.PluralRules(code).resolvedOptions().pluralCategories;
+    const forms = key === 'app.notesManage_other' && code !== 'en' ? ALL_FORMS : ['one', ...ofLanguage];
+    for (const form of forms) {
+      const added = key.replace(/other$/, form);
+      if (!originals.has(added)) originals.set(added, text);
+    }
+  }
+  return originals;
+}
+
+/** What stands in a translation as often as in the English. */
+const KEPT: readonly [check: Check, parts: RegExp][] = [
+  ['names in braces', /\{\{\w+\}\}/g],
+  ['tags', /<[^<>]*>/g],
+  ['symbols', /[✓✗−≤⊕↗↻⬢⚡‖→←…·!]|\.{3}/g],
+  ['product word', /vesh/gi],
+  ['literals', /shielded history: VERIFIED|127\.0\.0\.1|8501|9050|9150|16110|-wallet-backup-|"version"|@@\w+@@|\n/g],
+  ['literals', /1\.25|0\.5|1[.,]5/g], // amounts as the app reads them
+];
+
+/** Other texts are joined to these without a blank between. */
+const JOINED_TEXTS = ['balanceHero.lastConfirmed', 'nodeRunner.currentlyFromDaa'];
+
+/** Characters that nobody sees in an editor. */
+const INVISIBLE = /[\u00A0\u00AD\u2000-\u200F\u2028-\u202F\u2060-\u206F\uFEFF]/gu;
+
+interface TextFacts {
+  key: string;
+  original: string;
+  rules: LanguageRules;
+  code: string;
+}
+
+function* problemsOf(text: string, { key, original, rules, code }: TextFacts): Generator<[Check, string]> {
+  if (text !== text.normalize('NFC')) yield ['form', 'is not in Unicode normal form C'];
+  if (!tagsArePaired(text)) yield ['tags', 'has a tag without its other half'];
+  const [stray] = text.replace(/\{\{\w+\}\}|<\/?(a|b|code|em)>|<br\/>|<lan-ip>|\{"version"/g, '').match(/[{}<>]/) ?? [];
+  if (stray) yield ['tags', `holds a "${stray}" that belongs to no name and no tag`];
+  if (/^\s|\s$/.test(text) !== JOINED_TEXTS.includes(key)) yield ['edges', 'begins or ends with a blank, or should'];
+  if (text.startsWith('·') !== original.startsWith('·')) yield ['edges', 'begins with "·", or should'];
+  if (key === 'wallets.defaultLabel' && /\p{Nd}/u.test(text)) yield ['literals', 'holds a digit'];
+
+  for (const [check, parts] of KEPT) {
+    if (check === 'symbols' && LONGER_THAN_ENGLISH.includes(key)) continue;
+    const [has, wanted] = [text, original].map((one) => partsOf(one, parts, code));
+    if (has !== wanted) yield [check, `has ${has || 'none'}, the English ${wanted || 'none'}`];
+  }
+  if (key === 'batchSend.placeholder' && partsOf(text, /,/g, code) !== partsOf(original, /,/g, code)) {
+    yield ['literals', 'has other commas, which the app reads'];
+  }
+  const { stop = '.', digits, invisible = '', never } = rules;
+  if (stop && !LONGER_THAN_ENGLISH.includes(key) && endsWith(text, stop) !== endsWith(original, '.')) {
+    yield ['symbols', 'ends a sentence where the English does not, or the other way round'];
+  }
+  if (code !== 'en' && text === original && hasWords(text)) yield ['untranslated', 'reads as in English'];
+
+  const foreign = text.replace(digits ?? '', '').match(/(?![0-9])\p{Nd}/u) ?? never?.exec(text.replace(/<[^>]*>/g, ''));
+  if (foreign) yield ['language', `holds "${foreign[0]}"`];
+  for (const [character] of text.matchAll(INVISIBLE)) {
+    const name = character.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0');
+    if (!invisible.includes(character)) yield ['language', `holds the invisible character U+${name}`];
+  }
+}
+
+function partsOf(text: string, parts: RegExp, code: string): string {
+  const found = text.match(parts) ?? [];
+  const turned = code === 'ar' || code === 'fa'; // a path through the app runs to the left there
+  return found.map((part) => (turned && part === '←' ? '→' : part)).toSorted().join(' ');
+}
+
+function tagsArePaired(text: string): boolean {
+  const open: string[] = [];
+  for (const [, closing, name = ''] of text.matchAll(/<(\/?)(a|b|code|em)>/g)) {
+    if (!closing) open.push(name);
+    else if (open.pop() !== name) return false;
+  }
+  return open.length === 0;
+}
+
+function endsWith(text: string, stop: string): boolean {
+  const bare = text.replace(/(?:<[^>]*>|[\s\u200F])+$/, '');
+  return bare.endsWith(stop) && !bare.endsWith('...');
+}
+
+/** Names, units and formats that read the same in every language. */
+const NEUTRAL = new Set(
+  (
+    'AI API BPS CLI Ctrl DAA Discord fvk gRPC hex host https iOS KAS kaspa Kaspa onion PID PIN port RPC Rust SDK ' +
+    'Stratum Tor tx TypeScript vesh VESH WooCommerce'
+  ).split(' '),
+);
+
+function hasWords(text: string): boolean {
+  const words = text.replace(/\{\{\w+\}\}|<[^>]*>/g, ' ').match(/\p{L}{2,}/gu) ?? [];
+  return words.some((word) => !NEUTRAL.has(word));
+}
+
+type Report = (check: Check, key: string, problem: string) => void;
+
+function checkPlurals(texts: Texts, rules: LanguageRules, report: Report): void {
+  for (const [key, text] of texts) {
+    const other = texts.get(key.replace(/_[a-z]+$/, '_other'));
+    if (rules.manyIsOther && key.endsWith('_many') && text !== other) report('plurals', key, 'differs from "_other"');
+    else if (key.startsWith('app.notesManage_') && text !== other) report('plurals', key, 'differs from "_other"');
+  }
+}
+
+/** Somebody who is told to press a button looks for the word that stands on it. */
+function checkLabels(texts: Texts, report: Report): void {
+  for (const [key, labels] of Object.entries(NAMED_LABELS)) {
+    const text = String(texts.get(key)).toLowerCase();
+    for (const label of labels) {
+      const name = texts.get(label);
+      if (typeof name !== 'string') continue; // reported already
+      if (!text.includes(name.toLowerCase())) report('labels', key, `does not name "${name}" (${label})`);
+    }
+  }
+}
+
+/** The texts that others are put into, filled with each of them, for a person to read. */
+export function framesOf(texts: Texts): string[] {
+  const keys = new Set(FRAMES.flatMap(({ into }) => into));
+  return [...keys].flatMap((key) => {
+    let filled = [String(texts.get(key))];
+    for (const { name, fragments } of FRAMES.filter(({ into }) => into.includes(key))) {
+      const fill = (text: string) => fragments.map((part) => text.replaceAll(`{{${name}}}`, String(texts.get(part))));
+      filled = filled.flatMap(fill);
+    }
+    return filled.map((text) => `${key}: ${text}`);
+  });
+}

@@ -1,0 +1,144 @@
+// What the catalog checks know of each language beyond the English texts.
+
+export type Check =
+  | 'form'
+  | 'keys'
+  | 'names in braces'
+  | 'tags'
+  | 'plurals'
+  | 'symbols'
+  | 'product word'
+  | 'literals'
+  | 'edges'
+  | 'labels'
+  | 'untranslated'
+  | 'language';
+
+export interface LanguageRules {
+  /** What ends a sentence; "" where nothing does. A full stop, unless said otherwise. */
+  stop?: string;
+  /** Digits of its own that running text may use beside 0 to 9. */
+  digits?: RegExp;
+  /** Invisible characters that its spelling needs. */
+  invisible?: string;
+  /** Its `_many` form, for whole millions or for all large numbers, reads like `_other`. */
+  manyIsOther?: true;
+  /** Words and marks that it does not use, above all the wrong form of address. */
+  never?: RegExp;
+  /** Texts that differ on purpose, looked at by a person who reads the language. */
+  accepted?: Partial<Record<Check, readonly string[]>>;
+}
+
+export const LANGUAGE_RULES: Record<string, LanguageRules> = {
+  'ar': { invisible: '\u200F', never: /[?;]/ },
+  'bn': { stop: '।', digits: /[০-৯]/g, invisible: '\u200D' },
+  'de': { invisible: '\u202F', never: word('(?<=[\\p{L},] )(?:Sie|Ihnen|Ihre?[mnrs]?)') },
+  'es': { manyIsOther: true, never: word('usted(es)?') },
+  'fa': { digits: /[۰-۹]/g, invisible: '\u200C', never: /[?;]/ },
+  'fr': {
+    manyIsOther: true,
+    invisible: '\u00A0\u202F',
+    never: word('tu|ton|ta|tes|toi'),
+    accepted: { symbols: ['mining.nodeStarting', 'mining.nodeSyncing'] },
+  },
+  'hi': { stop: '।', never: word('तुम|तू|कृपया') },
+  'it': { manyIsOther: true, accepted: { symbols: ['diagnostics.slowestScreens'] } },
+  'ja': { stop: '。' },
+  'ms': { never: word('sila|tolong') },
+  'pl': { never: word('Pan|Pani|Państwo') },
+  'pt-BR': { manyIsOther: true, never: word('tu|teus?|tuas?') },
+  'ru': { manyIsOther: true },
+  'th': { stop: '' },
+  'uk': { invisible: '\u202F', accepted: { edges: ['confirmWatch.title'] } },
+  'ur': { stop: '۔', never: /[?;]/, accepted: { symbols: ['confirmWatch.adding'] } },
+  'zh-CN': { stop: '。' },
+  'zh-TW': { stop: '。' },
+};
+
+/** These two say more in every translation than in English: when the coins can be spent. */
+export const LONGER_THAN_ENGLISH = ['balanceHero.readyAndArriving', 'balanceHero.arrivingOnly'];
+
+/** One of these words by itself, in any letter case the pattern names. `\b` knows only English letters. */
+function word(words: string): RegExp {
+  return new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'u');
+}
+
+/** Texts that name a control, with the labels it goes by. */
+export const NAMED_LABELS: Record<string, readonly string[]> = {
+  'receive.seedMoved': ['appShell.tabSettings', 'settingsPane.recoverySeed'],
+  'selfHost.trayNote': ['tray.quit'],
+  'connectionButton.notPairingCode': ['mainNav.host', 'selfHost.networkAccess', 'selfHost.pairPhone'],
+  'daemonError.nodeBusy': ['appShell.tabSettings', 'settingsPane.networkPrivacy'],
+  'mining.nodeNotReady': ['mining.startMining'],
+  'restoreSeedBackup.wrongWallet': ['switchWallet.addSeparate'],
+  'addAccountWallet.noPhrase': ['walletSwitcher.addSeparate'],
+  'send.clipboardEmptyBody': ['send.paste'],
+  'onboard.accountsNotRestored': ['walletSwitcher.addAccount'],
+};
+
+const DURATIONS = [
+  'status.lessThanMinute',
+  'status.aboutMinutes_one',
+  'status.aboutMinutes_other',
+  'status.aboutHoursMinutes',
+  'status.aboutHours_one',
+  'status.aboutHours_other',
+];
+
+/** Texts that other texts are put into. Only a reader sees whether the whole is still a sentence. */
+export const FRAMES: readonly { name: string; into: readonly string[]; fragments: readonly string[] }[] = [
+  {
+    name: 'secret',
+    into: ['intro', 'forgotten', 'forgotLink', 'wrongSecret', 'offerBody'].map((key) => `appLockScreen.${key}`),
+    fragments: ['appLockScreen.pinLower', 'appLockScreen.passphraseLower'],
+  },
+  {
+    name: 'source',
+    into: ['nodeRunner.localSyncing', 'nodeRunner.fillingSynced', 'nodeRunner.fillingSyncing'],
+    fragments: ['nodeRunner.yourExistingNode', 'nodeRunner.thePublicNode'],
+  },
+  {
+    name: 'source',
+    into: ['nodeRunner.reconnecting'],
+    fragments: ['nodeRunner.sourceLocal', 'nodeRunner.sourceCustom', 'nodeRunner.sourcePublic'],
+  },
+  {
+    name: 'from',
+    into: ['nodeRunner.fillingSynced', 'nodeRunner.fillingSyncing'],
+    fragments: ['nodeRunner.currentlyFromDaa'],
+  },
+  {
+    name: 'where',
+    into: ['syncDestination.intro'],
+    fragments: ['tor', 'thisComputer', 'publicService', 'chosenService'].map((key) => `syncDestination.${key}`),
+  },
+  { name: 'duration', into: ['status.etaLeft'], fragments: DURATIONS },
+  { name: 'eta', into: ['balanceHero.maturingEta'], fragments: DURATIONS },
+  { name: 'waited', into: ['status.warmingCountedDetailWaited', 'status.warmingDetailWaited'], fragments: DURATIONS },
+  { name: 'reason', into: ['verify.invalid'], fragments: ['verify.reasonMismatch'] },
+  {
+    name: 'age',
+    into: ['dashboardView.lastUpdated'],
+    fragments: ['now', 'secondsAgo', 'minutesAgo', 'hoursAgo'].map((key) => `explorer.${key}`),
+  },
+  { name: 'host', into: ['bootGuard.couldNotStart'], fragments: ['bootGuard.thisSite'] },
+  { name: 'version', into: ['nodeRunner.updateTo'], fragments: ['nodeRunner.latest'] },
+  {
+    name: 'note',
+    into: ['noncustodial.noteWaited'],
+    fragments: ['noncustodial.finishingMerge', 'noncustodial.waitingPrevious'],
+  },
+  {
+    name: 'list',
+    into: ['mining.firstRunInstalls'],
+    fragments: [
+      'installVeshNode',
+      'installVeshNodeUpdate',
+      'installBridge',
+      'installBridgeUpdate',
+      'installKaspaNode',
+    ].map((key) => `mining.${key}`),
+  },
+  { name: 'button', into: ['whatsNew.fixesDesc'], fragments: ['walletMaintenance.consolidateOnce'] },
+  { name: 'tools', into: ['whatsNew.fixesDesc'], fragments: ['appShell.tabTools'] },
+];
