@@ -23,6 +23,8 @@ export interface Sent {
   until: number;
 }
 
+type Flying = { txid: string } & Pick<Sent, 'positions' | 'outflow'>;
+
 /** A waiting payment, as far as it concerns this wallet. */
 interface Waiting {
   txid: string;
@@ -58,6 +60,11 @@ export class OwnNotes {
   addRow(row: StoredRow): void {
     this.rows.push(row);
     this.#txids.add(row.txid);
+  }
+
+  /** A payment that the chain shows already is no longer under way. */
+  markSent(txid: string, sent: Sent): void {
+    if (!this.#txids.has(txid)) this.sent.set(txid, sent);
   }
 
   /** `shared`: what the miner's one-time key and the view secret make. */
@@ -150,13 +157,13 @@ export class OwnNotes {
   }
 
   /** Payments under way: those sent from here, and those that others made with the same key. */
-  inFlight(chainTime: number): Pick<Sent, 'positions' | 'outflow'>[] {
-    const flying = new Map<string, Pick<Sent, 'positions' | 'outflow'>>();
-    for (const [txid, sent] of this.sent) if (sent.until > chainTime) flying.set(txid, sent);
+  inFlight(chainTime: number): Flying[] {
+    const flying = new Map<string, Flying>();
+    for (const [txid, sent] of this.sent) if (sent.until > chainTime) flying.set(txid, { txid, ...sent });
     for (const { txid, nullifiers, own } of this.#waiting.values()) {
       const positions = this.#spentBy(nullifiers);
       if (positions.length === 0 || flying.has(txid) || this.#txids.has(txid)) continue;
-      flying.set(txid, { positions, outflow: sum(positions.map((one) => this.notes.get(one)!.value)) - own });
+      flying.set(txid, { txid, positions, outflow: sum(positions.map((one) => this.notes.get(one)!.value)) - own });
     }
     return [...flying.values()];
   }

@@ -19,6 +19,7 @@ const MARGIN = 10;
 /** A payment that no block has taken by then has expired. */
 const PAYMENT_LIVES_MS = 3_600_000;
 const NONCE_BYTES = 24;
+const SOMPI_PER_VESH = 100_000_000;
 
 export interface EngineSettings {
   /** Public key of the network, in hexadecimal. */
@@ -163,7 +164,9 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
         recoverableHistory: true,
         total: rows.length,
         rows: page.map((row) => ({ ...row, confs: Math.max(1, this.#tip - row.daaScore + 1) })),
-        pendingOutgoing: [],
+        pendingOutgoing: this.#own
+          .inFlight(this.#time)
+          .map(({ txid, outflow }) => ({ txid, amountVesh: Number(outflow) / SOMPI_PER_VESH })),
       } satisfies HistoryPage);
     }
 
@@ -344,7 +347,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
 
     mark_sent(positionsJson: string, txid: string, outflow: bigint): void {
       const positions = JSON.parse(positionsJson) as string[];
-      this.#own.sent.set(txid, { positions, outflow, until: this.#time + PAYMENT_LIVES_MS });
+      this.#own.markSent(txid, { positions, outflow, until: this.#time + PAYMENT_LIVES_MS });
     }
 
     #spendable(): OwnNote[] {

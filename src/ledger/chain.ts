@@ -95,7 +95,7 @@ export function readPage(bytes: Bytes): Omit<Page, 'blocks'> & { count: number; 
   return { reorged, tip, after, daa, count, blocks };
 }
 
-function readBlock(reader: Reader, after: Bytes, daa: number): Block {
+export function readBlock(reader: Reader, after: Bytes, daa: number): Block {
   const from = reader.at;
   const time = Number(reader.u64());
   const paid = { value: reader.u64(), ephemeral: reader.take(32), commitment: reader.take(32) };

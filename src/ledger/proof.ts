@@ -22,6 +22,11 @@ export function prove(draft: Draft, owner: Bytes, signature: string, networkKey:
   return concat(payment, sodium.crypto_box_seal(witness, sodium.crypto_sign_ed25519_pk_to_curve25519(networkKey)));
 }
 
+/** What `prove` seals for, of the verifier's secret. */
+export function verifierKey(networkSecret: Bytes): Bytes {
+  return sodium.crypto_sign_seed_keypair(networkSecret).publicKey;
+}
+
 /** Gives the payment and the commitments of the notes it spends, or fails. */
 export function verify(bundle: Bytes, networkSecret: Bytes): { payment: Payment; spent: string[] } {
   try {

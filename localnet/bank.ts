@@ -1,0 +1,56 @@
+// The bank hands out coins for trying. It mined the first blocks.
+import type { EngineModule } from '../src/engine/scanEngine';
+import { type Bytes, fromHex, toHex } from '../src/ledger/bytes';
+import { type Destination, viewKeyHex, viewKeyOf } from '../src/ledger/keys';
+import { ANCHOR_DEPTH, Follower } from './follower';
+import { MARGIN, type Node } from './node';
+
+const WELCOME_SOMPI = Array<string>(5).fill('2000000000');
+const WELCOME_MEMO = 'Coins for trying out your wallet';
+/** A wallet in a browser keeps further from the tip than the service does. */
+const BLOCKS_TO_MATURE = ANCHOR_DEPTH + 400 + 1;
+
+export class Bank {
+  readonly #key: Bytes;
+  readonly #node: Node;
+  readonly #wallet: Follower;
+  readonly #welcomed = new Set<string>();
+
+  constructor(node: Node, module: EngineModule, key: Bytes) {
+    this.#key = key;
+    this.#node = node;
+    this.#wallet = new Follower(node, module, viewKeyHex(viewKeyOf(key)), 0);
+  }
+
+  static addressee(key: Bytes): Destination {
+    return viewKeyOf(key).self;
+  }
+
+  /** The payment waits for the next block. */
+  async pay(to: string, amounts: readonly string[], memo = ''): Promise<string> {
+    await this.#wallet.catchUp();
+    const payees = amounts.map((amount_sompi) => ({ to, amount_sompi, memo }));
+    const { engine } = this.#wallet;
+    const made = JSON.parse(engine.prepare_payment(toHex(this.#key), JSON.stringify(payees), '{"recoverable":true}'));
+    const txid = this.#node.submit(fromHex(made.bundle_hex));
+    engine.mark_sent(JSON.stringify(made.positions), txid, BigInt(made.outflow));
+    return txid;
+  }
+
+  /** Pays a newcomer, once, and makes the blocks after which the coins can be spent. */
+  async welcome(address: string): Promise<void> {
+    await this.#wallet.catchUp();
+    if (this.#welcomed.has(address) || this.#paidBefore(address)) return;
+    this.#welcomed.add(address);
+    await this.pay(address, WELCOME_SOMPI, WELCOME_MEMO);
+    for (let made = 0; made <= BLOCKS_TO_MATURE; made += 1) this.#node.mine();
+  }
+
+  #paidBefore(address: string): boolean {
+    const { rows } = JSON.parse(this.#wallet.engine.history(Number.MAX_SAFE_INTEGER, 0));
+    return rows.some((row: { recipient?: string }) => row.recipient === address);
+  }
+}
+
+/** So many blocks must follow the bank's first coins before it can pay. */
+export const FEWEST_BLOCKS = ANCHOR_DEPTH + MARGIN + 2;

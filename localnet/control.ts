@@ -1,0 +1,57 @@
+// What people and tests may ask of the local network: the actions of POST /control, and the client that calls them.
+
+export interface ControlActions {
+  /** Makes blocks at once, all with the present time. */
+  blocks: (args: { count: number }) => { tip: number };
+  /** Has the bank pay. The payment waits for the next block. */
+  pay: (args: { to: string; amounts: string[] }) => { txid: string };
+  /** Chooses who is paid for blocks from now on; null for nobody. */
+  mine: (args: { to: string | null }) => void;
+  /** Takes the newest blocks back. Their payments wait again. */
+  takeBack: (args: { count: number }) => { tip: number };
+  /** 0 stops the clock: blocks come only when asked for. */
+  rate: (args: { blocksPerSecond: number }) => void;
+  /** The wallet service forgets this wallet. */
+  forget: (args: { token: string }) => void;
+  /** Brings trouble to a route. Several for the same one take turns, the oldest first. */
+  trouble: (args: Trouble) => void;
+  /** Ends all trouble. */
+  clear: (args: Record<never, never>) => void;
+  /** Where this network keeps its data. */
+  folder: (args: Record<never, never>) => { folder: string };
+}
+
+export interface Trouble {
+  /** A part of what is asked, such as "POST /daemon/api/wallet/submit" or "/api/status". */
+  route: string;
+  /** How often; once when left out. */
+  times?: number;
+  delayMs?: number;
+  /** Answers this in place of the truth. */
+  status?: number;
+  /** What comes with `status`. Without one, its members are laid over the true answer. */
+  body?: string | object;
+  /** The connection breaks after so many bytes of the answer. */
+  cutAfter?: number;
+  /** Whether a replaced or broken answer comes before the route has done its work, which then stays undone, or after. */
+  when?: 'before' | 'after';
+}
+
+export type Control = <Name extends keyof ControlActions>(
+  action: Name,
+  args: Parameters<ControlActions[Name]>[0],
+) => Promise<ReturnType<ControlActions[Name]>>;
+
+export function controlOf(origin: string): Control {
+  return async (action, args) => {
+    const response = await fetch(`${origin}/control`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ action, args }),
+    });
+    if (response.status === 204) return undefined as never;
+    const answer = await response.json();
+    if (!response.ok) throw new Error(answer.error);
+    return answer;
+  };
+}

@@ -1,0 +1,75 @@
+// One watched wallet: an engine that follows the node.
+import { setImmediate as otherWork } from 'node:timers/promises';
+import type { Engine, EngineModule } from '../src/engine/scanEngine';
+import { lastBelow } from './gateway';
+import type { Node } from './node';
+
+/** Scanned at once in a few milliseconds. */
+const STEP_BLOCKS = 2_000;
+/** Only notes that many blocks deep can be spent: about 10 minutes. */
+export const ANCHOR_DEPTH = 600;
+
+export class Follower {
+  engine: Engine;
+  /** Everything that wallets may see has been scanned. */
+  synced = false;
+  #birthday: number;
+  #scan: Promise<void> | undefined;
+  readonly #fvk: string;
+  readonly #node: Node;
+  readonly #module: EngineModule;
+
+  constructor(node: Node, module: EngineModule, fvk: string, birthday: number) {
+    this.#node = node;
+    this.#module = module;
+    this.#fvk = fvk;
+    this.#birthday = birthday;
+    this.engine = this.#newEngine();
+  }
+
+  #newEngine(): Engine {
+    const before = this.#node.record(lastBelow(this.#node, this.#birthday));
+    return new this.#module.Engine(this.#fvk, JSON.stringify(before), BigInt(this.#birthday));
+  }
+
+  /** Takes what is new: a short way at once, a long one in steps, so that others are answered in between. */
+  catchUp(): Promise<void> {
+    this.#scan ??= this.#walk().finally(() => {
+      this.#scan = undefined;
+    });
+    return this.#scan;
+  }
+
+  async #walk(): Promise<void> {
+    while (!this.#step()) await otherWork();
+  }
+
+  #step(): boolean {
+    if (this.#node.scoreOf(this.engine.low()) === undefined) this.engine = this.#newEngine(); // its blocks were taken back
+    const page = this.#node.pageAfter(this.engine.low(), STEP_BLOCKS);
+    this.synced = JSON.parse(this.engine.ingest_page(page)).at_margin;
+    if (!this.synced) return false;
+    const anchor = this.#node.tip - ANCHOR_DEPTH;
+    if (anchor > 0) this.engine.set_anchor(JSON.stringify(this.#node.record(anchor)));
+    this.engine.set_mempool(JSON.stringify(this.#node.mempool()));
+    return true;
+  }
+
+  rescan(birthday: number): void {
+    this.#birthday = birthday;
+    this.engine = this.#newEngine();
+    this.synced = false;
+    void this.catchUp();
+  }
+
+  /** Goes on where another service's scan has ended, if its tree is that of the node. */
+  adopt(receipt: Uint8Array): void {
+    const low = this.#module.Engine.restore(this.#fvk, receipt).low();
+    const daa = this.#node.scoreOf(low);
+    if (daa === undefined) throw new Error('This scan receipt does not match the chain.');
+    const tree = JSON.stringify(this.#node.record(daa));
+    this.engine = this.#module.Engine.adopt_receipt(this.#fvk, receipt, tree, BigInt(this.#birthday));
+    this.synced = false;
+    void this.catchUp();
+  }
+}

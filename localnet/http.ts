@@ -1,0 +1,239 @@
+// The servers of the local network: routes, bodies, errors, and the trouble that tests ask for.
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Trouble } from './control';
+
+export interface Call {
+  path: string;
+  /** What stands in place of the route's "*". */
+  rest: string;
+  query: URLSearchParams;
+  headers: IncomingMessage['headers'];
+  body: Uint8Array;
+  /** When the caller has gone. */
+  gone: AbortSignal;
+}
+
+/** An answer that is not JSON. */
+export class Reply {
+  readonly body: string | Uint8Array | AsyncIterable<string>;
+  readonly headers: Record<string, string>;
+  readonly status: number;
+
+  constructor(body: Reply['body'], type: string, headers: Record<string, string> = {}, status = 200) {
+    this.body = body;
+    this.headers = { 'Content-Type': type, ...headers };
+    this.status = status;
+  }
+}
+
+/** Answers the caller with an error text, and perhaps more beside it. */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly more: object;
+
+  constructor(status: number, message: string, more: object = {}) {
+    super(message);
+    this.status = status;
+    this.more = more;
+  }
+}
+
+/** By method and path, such as "GET /health" or "GET /files/*". An object is answered as JSON, nothing with 204. */
+export type Routes = Record<string, (call: Call) => unknown>;
+
+export interface Server {
+  port: number;
+  origin: string;
+  close(): Promise<void>;
+}
+
+const MOST_BYTES = 1_000_000;
+const HOST = '127.0.0.1';
+/** These are for the network's own pages and tests: no page from elsewhere may read their answers. */
+const PRIVATE = /^\/(?:control|shell)\b/;
+
+export class Troubles {
+  #waiting: (Trouble & Required<Pick<Trouble, 'times' | 'when'>>)[] = [];
+
+  add(trouble: Trouble): void {
+    this.#waiting.push({ times: 1, when: 'before', ...trouble });
+  }
+
+  clear(): void {
+    this.#waiting = [];
+  }
+
+  /** What is to happen to this call. */
+  take(route: string): Trouble | undefined {
+    const trouble = this.#waiting.find((one) => route.includes(one.route));
+    if (trouble && (trouble.times -= 1) <= 0) this.#waiting = this.#waiting.filter((one) => one !== trouble);
+    return trouble;
+  }
+}
+
+/** Puts routes under a path. */
+export function under(base: string, routes: Routes): Routes {
+  return Object.fromEntries(Object.entries(routes).map(([route, answer]) => [route.replace(' ', ` ${base}`), answer]));
+}
+
+/** Takes the next free port from `port` on; 0 for any. */
+export async function listen(port: number, routes: Routes, troubles: Troubles): Promise<Server> {
+  const server = createServer((request, response) => void serve(request, response, routes, troubles));
+  for (let wanted = port; ; wanted += 1) {
+    try {
+      await new Promise<void>((done, fail) => {
+        server.once('error', fail);
+        server.listen(wanted, HOST, () => {
+          server.off('error', fail);
+          done();
+        });
+      });
+      break;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || wanted >= port + 100) throw error;
+    }
+  }
+  const taken = (server.address() as AddressInfo).port;
+  return {
+    port: taken,
+    origin: `http://${HOST}:${taken}`,
+    close: () =>
+      new Promise((done) => {
+        server.close(() => done());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+async function serve(request: IncomingMessage, response: ServerResponse, routes: Routes, troubles: Troubles): Promise<void> {
+  const gone = new AbortController();
+  response.on('close', () => gone.abort());
+  const [pathname = '', ...search] = request.url!.split('?');
+  if (!PRIVATE.test(pathname)) {
+    response.setHeader('Access-Control-Allow-Origin', '*');
+    response.setHeader('Access-Control-Allow-Headers', 'X-Wallet-Token, Authorization, Content-Type');
+  }
+  const route = `${request.method} ${pathname}`;
+  const work = async (): Promise<Reply> => {
+    if (request.method === 'OPTIONS') return new Reply('', 'text/plain', {}, 204);
+    try {
+      const [answer, rest] = find(routes, route);
+      const body = await readBody(request);
+      const call = { path: pathname, rest, query: new URLSearchParams(search.join('?')), headers: request.headers, body, gone: gone.signal };
+      return replyOf(await answer(call));
+    } catch (error) {
+      return refuse(error);
+    }
+  };
+
+  const trouble = troubles.take(route);
+  const reply = trouble ? await meet(trouble, work) : await work();
+  await send(response, reply, trouble?.cutAfter).catch(() => response.destroy());
+}
+
+function find(routes: Routes, route: string): [Routes[string], rest: string] {
+  const exact = Object.hasOwn(routes, route) ? routes[route] : undefined;
+  if (exact) return [exact, ''];
+  for (const [pattern, answer] of Object.entries(routes)) {
+    const start = pattern.endsWith('*') && pattern.slice(0, -1);
+    if (start && route.startsWith(start)) return [answer, decode(route.slice(start.length))];
+  }
+  throw new Refusal(404, 'There is nothing here.');
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    throw new Refusal(400, 'This address is damaged.');
+  }
+}
+
+async function readBody(request: IncomingMessage): Promise<Uint8Array> {
+  const parts: Buffer[] = [];
+  let length = 0;
+  for await (const part of request as AsyncIterable<Buffer>) {
+    length += part.length;
+    if (length > MOST_BYTES) throw new Refusal(413, 'This is too long.');
+    parts.push(part);
+  }
+  return Uint8Array.from(Buffer.concat(parts));
+}
+
+const json = (body: object, status = 200) => new Reply(JSON.stringify(body), 'application/json', {}, status);
+
+function replyOf(answer: unknown): Reply {
+  if (answer instanceof Reply) return answer;
+  return answer === undefined ? new Reply('', 'text/plain', {}, 204) : json(answer as object);
+}
+
+function refuse(error: unknown): Reply {
+  if (error instanceof Refusal) return json({ error: error.message, ...error.more }, error.status);
+  console.error(error);
+  return json({ error: 'The local network has failed. Its terminal says why.' }, 500);
+}
+
+async function meet(trouble: Trouble, work: () => Promise<Reply>): Promise<Reply> {
+  const { status, body = '', delayMs = 0, cutAfter, when } = trouble;
+  const undone = when === 'before' && (status !== undefined || cutAfter !== undefined);
+  if (when === 'before') await sleep(delayMs);
+  const reply = undone ? json({}) : await work();
+  if (when === 'after') await sleep(delayMs);
+
+  if (status !== undefined) return typeof body === 'string' ? new Reply(body, 'text/html', {}, status) : json(body, status);
+  if (typeof body === 'string') return reply;
+  return json({ ...JSON.parse(String(reply.body)), ...body }, reply.status);
+}
+
+async function send(response: ServerResponse, { body, headers, status }: Reply, cutAfter?: number): Promise<void> {
+  if (cutAfter === 0) {
+    response.destroy();
+    return;
+  }
+  const whole = typeof body === 'string' ? Buffer.from(body) : body;
+  if (whole instanceof Uint8Array) {
+    response.writeHead(status, status === 204 ? {} : { ...headers, 'Content-Length': whole.length });
+    if (cutAfter === undefined) response.end(whole);
+    else response.write(whole.subarray(0, cutAfter), () => response.destroy());
+    return;
+  }
+  response.writeHead(status, headers);
+  for await (const part of whole) response.write(part);
+  response.end();
+}
+
+/** The body as a JSON object. */
+export function objectOf({ body }: Call): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(body));
+    if (typeof value === 'object' && value !== null && !Array.isArray(value)) return value as Record<string, unknown>;
+  } catch {
+    // said below
+  }
+  throw new Refusal(400, 'This is not a JSON object.');
+}
+
+export function textOf(fields: Record<string, unknown>, name: string): string {
+  const value = fields[name];
+  if (typeof value !== 'string') throw new Refusal(400, `"${name}" must be a text.`);
+  return value;
+}
+
+/** A whole number from 0 on. */
+export function countOf(fields: Record<string, unknown>, name: string, fallback?: number): number {
+  const value = fields[name] ?? fallback;
+  if (!Number.isSafeInteger(value) || (value as number) < 0) throw new Refusal(400, `"${name}" must be a whole number.`);
+  return value as number;
+}
+
+/** Runs what fails for bad input, and answers its complaint. */
+export function orRefuse<Result>(status: number, work: () => Result): Result {
+  try {
+    return work();
+  } catch (error) {
+    if (error instanceof Refusal || !(error instanceof Error)) throw error;
+    throw new Refusal(status, error.message);
+  }
+}

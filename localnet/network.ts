@@ -1,0 +1,213 @@
+// The local network: node, wallet service, gateway, mirror and the app itself in one process, with a port each for
+// browser, desktop and phones.
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { engineModule } from '../src/engine/scanEngine';
+import { type Bytes, fromHex, hash, ledgerReady, toHex, u32 } from '../src/ledger/bytes';
+import { addressOf, readAddress } from '../src/ledger/keys';
+import { verifierKey } from '../src/ledger/proof';
+import { Bank, FEWEST_BLOCKS } from './bank';
+import { controlOf, type ControlActions, type Trouble } from './control';
+import { explorerRoutes, gatewayRoutes, mirrorRoutes } from './gateway';
+import { countOf, listen, objectOf, orRefuse, Refusal, type Routes, type Server, textOf, Troubles, under } from './http';
+import { Node } from './node';
+import { RecordLog } from './recordLog';
+import { desktopShell } from './shell/desktop';
+import { phoneShell } from './shell/phone';
+import type { Shell } from './shell/shell';
+import { siteRoutes } from './site';
+import { walletRoutes } from './walletRoutes';
+import { WalletService } from './walletService';
+
+export interface NetworkOptions {
+  /** Where the chain and the watched wallets are kept. */
+  folder: string;
+  /** The verifier's secret, 32 bytes. */
+  secret: Bytes;
+  /** Where the built app lies, if it is to be served. */
+  site?: string;
+  /** The first of the ports; 0 for any. */
+  port?: number;
+  /** Blocks that a new chain begins with. */
+  firstBlocks?: number;
+  blocksPerSecond?: number;
+}
+
+export interface Network {
+  browser: string;
+  desktop: string;
+  android: string;
+  ios: string;
+  shop: string;
+  stop(): Promise<void>;
+}
+
+const BANK_BLOCKS = 500;
+/** Payments take their time from the newest block that wallets see, so the chain must not be as old as the last stop. */
+const BLOCKS_AT_START = 11;
+/** Chain files end far below. */
+const MOST_TAKEN_BACK = 10_000;
+const MOST_AT_ONCE = 100_000;
+
+export async function startNetwork(options: NetworkOptions): Promise<Network> {
+  const { secret, site, port = 0, firstBlocks = 60_000, blocksPerSecond = 1 } = options;
+  const folder = resolve(options.folder);
+  await ledgerReady;
+  mkdirSync(folder, { recursive: true });
+  await refuseSecond(folder);
+
+  const [chainLog, walletLog] = [new RecordLog(join(folder, 'chain.log')), new RecordLog(join(folder, 'wallets.log'))];
+  const node = new Node(secret, chainLog);
+  const [bankKey, shopKey] = [hash('account', secret, u32(1)), hash('account', secret, u32(2))];
+  begin(node, Bank.addressee(bankKey), Math.max(firstBlocks, BANK_BLOCKS + FEWEST_BLOCKS));
+
+  const networkKey = verifierKey(secret);
+  const module = engineModule({ networkKey: toHex(networkKey) });
+  const bank = new Bank(node, module, bankKey);
+  const onNewcomer = (address: string) => bank.welcome(address).catch((error) => console.error('No welcome coins:', error));
+  const service = new WalletService({ node, module, networkKey, log: walletLog, onNewcomer });
+
+  const clock = new BlockClock(node);
+  clock.rate(blocksPerSecond);
+  const troubles = new Troubles();
+  const wallet = walletRoutes(service, node);
+  const routes: Routes = {
+    'POST /control': controlRoute({ node, bank, service, clock, troubles, folder }),
+    ...under('/daemon', wallet),
+    ...under('/chain-gateway', gatewayRoutes(node)),
+    ...under('/shielded-chain', mirrorRoutes(node, secret)),
+    ...under('/chain', explorerRoutes(node)),
+  };
+
+  const servers: Server[] = [];
+  const shells: Shell[] = [];
+  async function open(shell?: Shell): Promise<Server> {
+    const wanted = port && port + servers.length;
+    const all = { ...routes, ...shell?.routes, ...(site && siteRoutes(site, shell?.script)) };
+    const server = await listen(wanted, all, troubles);
+    servers.push(server);
+    if (shell) shells.push(shell);
+    return server;
+  }
+  const browser = await open();
+  const desktop = await open(desktopShell({ folder: join(folder, 'desktop'), network: browser.origin, node }));
+  const openWalletService = () => listen(port && port + 4, wallet, troubles);
+  const phone = (kind: 'android' | 'ios') => phoneShell(kind, { folder: join(folder, kind), node, openWalletService });
+  const [android, ios] = [await open(phone('android')), await open(phone('ios'))];
+  writeFileSync(join(folder, 'running'), browser.origin);
+
+  return {
+    browser: browser.origin,
+    desktop: desktop.origin,
+    android: android.origin,
+    ios: ios.origin,
+    shop: addressOf(Bank.addressee(shopKey), 'mainnet'),
+    async stop() {
+      clock.rate(0);
+      await Promise.all(shells.map((shell) => shell.stop()));
+      await Promise.all(servers.map((server) => server.close()));
+      chainLog.close();
+      walletLog.close();
+      rmSync(join(folder, 'running'));
+    },
+  };
+}
+
+/** Two processes that write the same chain would spoil it. */
+async function refuseSecond(folder: string): Promise<void> {
+  const file = join(folder, 'running');
+  if (!existsSync(file)) return;
+  const origin = readFileSync(file, 'utf8');
+  const other = await controlOf(origin)('folder', {}).catch(() => undefined); // it has ended without a word
+  if (other?.folder === folder) throw new Error(`The local network is running already: ${origin}`);
+}
+
+/** The first blocks, one second apart and ending now; later only a few. */
+function begin(node: Node, bank: ReturnType<typeof Bank.addressee>, firstBlocks: number): void {
+  const now = Date.now();
+  if (node.tip >= firstBlocks) {
+    for (let made = 0; made < BLOCKS_AT_START; made += 1) node.mine(now);
+    return;
+  }
+  const mineUntil = (last: number) => {
+    while (node.tip < last) node.mine(now - (firstBlocks - node.tip - 1) * 1_000);
+  };
+  mineUntil(0); // the first block pays nobody
+  node.payFor(bank);
+  mineUntil(BANK_BLOCKS);
+  node.payFor(undefined);
+  mineUntil(firstBlocks);
+}
+
+class BlockClock {
+  readonly #node: Node;
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(node: Node) {
+    this.#node = node;
+  }
+
+  rate(blocksPerSecond: number): void {
+    clearInterval(this.#timer);
+    if (blocksPerSecond > 0) this.#timer = setInterval(() => this.#node.mine(), 1_000 / blocksPerSecond);
+  }
+}
+
+interface Controlled {
+  node: Node;
+  bank: Bank;
+  service: WalletService;
+  clock: BlockClock;
+  troubles: Troubles;
+  folder: string;
+}
+
+function controlRoute({ node, bank, service, clock, troubles, folder }: Controlled): Routes[string] {
+  const actions: { [Name in keyof ControlActions]: (args: Record<string, unknown>) => unknown } = {
+    blocks(args) {
+      const count = atMost(MOST_AT_ONCE, countOf(args, 'count'));
+      for (let made = 0; made < count; made += 1) node.mine();
+      return { tip: node.tip };
+    },
+    async pay(args) {
+      const amounts = args.amounts;
+      if (!Array.isArray(amounts) || !amounts.every((one) => /^\d{1,18}$/.test(String(one)))) {
+        throw new Refusal(400, '"amounts" must be a list of amounts in sompi.');
+      }
+      return { txid: await bank.pay(textOf(args, 'to'), amounts.map(String)) };
+    },
+    mine: ({ to }) => node.payFor(to === null ? undefined : readAddress(String(to))),
+    takeBack(args) {
+      node.takeBack(atMost(MOST_TAKEN_BACK, countOf(args, 'count')));
+      return { tip: node.tip };
+    },
+    rate: ({ blocksPerSecond }) => clock.rate(Number(blocksPerSecond)),
+    forget: (args) => service.forget(textOf(args, 'token')),
+    trouble(args) {
+      textOf(args, 'route');
+      troubles.add(args as unknown as Trouble);
+    },
+    clear: () => troubles.clear(),
+    folder: () => ({ folder }),
+  };
+
+  return async (call) => {
+    const { action, args } = objectOf(call);
+    if (typeof action !== 'string' || !Object.hasOwn(actions, action)) throw new Refusal(400, 'There is no such action.');
+    const known = actions[action as keyof ControlActions];
+    try {
+      return await known((args ?? {}) as Record<string, unknown>);
+    } catch (error) {
+      return orRefuse(409, () => {
+        throw error;
+      });
+    }
+  };
+}
+
+function atMost(most: number, count: number): number {
+  if (count > most) throw new Refusal(400, `At most ${most} at once.`);
+  return count;
+}
+
+export const readSecret = (file: string): Bytes => fromHex(readFileSync(file, 'utf8').trim(), 32);

@@ -1,0 +1,70 @@
+// Payment proofs: what a payer can show of its own payment, and how anybody checks it.
+import type { PaymentProof, ProofVerdict } from '../src/connection/serviceRecords';
+import { type Bytes, equal, fromHex, toHex } from '../src/ledger/bytes';
+import { addressOf, readAddress, type ViewKey } from '../src/ledger/keys';
+import { commitmentOf, openCopy, openMemo, openOutput, outputKeys } from '../src/ledger/notes';
+import type { Payment } from '../src/ledger/payment';
+
+const SOMPI_PER_VESH = 100_000_000;
+/** A proof that keeps the memo also proves it: the shared secret behind the text opens the memo on the chain. */
+const MEMO = /^(.*) #([0-9a-f]{64})$/s;
+
+/** One for each payee, when the wallet kept a copy; none for others' payments. */
+export function proofsOf(view: ViewKey, txid: string, payment: Payment): PaymentProof[] {
+  return payment.outputs.slice(0, -1).flatMap((output, index) => {
+    const copy = openCopy(view, output);
+    const keys = copy && outputKeys(copy.shared, payment.ephemeral, index);
+    const note = keys && openOutput(output, keys, copy.to.tag);
+    if (!note || equal(copy.to.tag, view.self.tag)) return [];
+    const memo = openMemo(output, keys);
+    return {
+      txid,
+      output: index,
+      recipientAddress: addressOf(copy.to, payment.network),
+      amountVesh: Number(note.value) / SOMPI_PER_VESH,
+      value: String(note.value),
+      blind: toHex(note.blind),
+      ...(memo && { memo: `${memo} #${toHex(copy.shared)}` }),
+    };
+  });
+}
+
+/** `find` gives a payment and its confirmations. */
+export function checkProof(
+  proof: Record<string, unknown>,
+  find: (txid: string) => { payment: Payment; confirmations: number } | undefined,
+): ProofVerdict {
+  const found = typeof proof.txid === 'string' && find(proof.txid);
+  if (!found) return refused('No such payment is on the chain.');
+  const { payment, confirmations } = found;
+  const output = payment.outputs[Number(proof.output)];
+  try {
+    const { tag } = readAddress(String(proof.recipientAddress));
+    const note = { value: BigInt(String(proof.value)), blind: fromHex(String(proof.blind), 24) };
+    if (!output || !equal(commitmentOf(note, tag), output.subarray(0, 32))) {
+      return refused('The payment on the chain pays another address or amount.');
+    }
+    const memo = proof.memo === undefined ? undefined : provedMemo(String(proof.memo), payment, output, Number(proof.output), note.blind);
+    return {
+      valid: true,
+      amountVesh: Number(note.value) / SOMPI_PER_VESH,
+      recipient: String(proof.recipientAddress),
+      confirmations,
+      ...(memo !== undefined && { memo }),
+    };
+  } catch (error) {
+    return refused(error instanceof MemoError ? 'The payment on the chain carries another memo.' : 'This proof is damaged.');
+  }
+}
+
+class MemoError extends Error {}
+
+function provedMemo(memo: string, payment: Payment, output: Bytes, index: number, blind: Bytes): string {
+  const [, text, shared = ''] = MEMO.exec(memo) ?? [];
+  if (text === undefined) throw new MemoError();
+  const keys = outputKeys(fromHex(shared, 32), payment.ephemeral, index);
+  if (!equal(keys.blind, blind) || openMemo(output, keys) !== text) throw new MemoError();
+  return text;
+}
+
+const refused = (reason: string): ProofVerdict => ({ valid: false, reason });

@@ -1,0 +1,43 @@
+// The built app, compressed.
+import { existsSync, readFileSync } from 'node:fs';
+import { extname, resolve, sep } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants } from 'node:zlib';
+import { type Call, Refusal, Reply, type Routes } from './http';
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.webmanifest': 'application/manifest+json',
+  '.woff2': 'font/woff2',
+};
+const COMPRESSED = new Set(['.png', '.woff2']);
+const compress = promisify(brotliCompress);
+
+/** `script`: address of a script that the page runs before its own. */
+export function siteRoutes(folder: string, script?: string): Routes {
+  const packed = new Map<string, Promise<Uint8Array>>();
+
+  async function answer({ path, rest, headers }: Call): Promise<Reply> {
+    const file = resolve(folder, rest || 'index.html');
+    const type = TYPES[extname(file)];
+    if (!file.startsWith(folder + sep) || !type || !existsSync(file)) throw new Refusal(404, 'There is no such page.');
+    const bytes = readFileSync(file);
+    const body = script && !rest ? Buffer.from(withScript(bytes.toString(), script)) : bytes;
+    // Names under /assets/ change with their content.
+    const cache = { 'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache' };
+    if (COMPRESSED.has(extname(file)) || !String(headers['accept-encoding']).includes('br')) return new Reply(body, type, cache);
+    const done = packed.get(file) ?? compress(body, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } });
+    packed.set(file, done);
+    return new Reply(await done, type, { ...cache, 'Content-Encoding': 'br' });
+  }
+  return { 'GET /*': answer };
+}
+
+const withScript = (page: string, script: string) => page.replace('<head>', `<head><script src="${script}"></script>`);
+

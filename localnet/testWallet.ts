@@ -1,0 +1,85 @@
+// A wallet for tests: it does over HTTP what the app does, and signs with the same signer.
+import { randomUUID } from 'node:crypto';
+import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
+import * as signer from '../src/custody/signerModule';
+
+const MOST_FEE_SOMPI = 49_157_200n;
+
+export interface TestPayment {
+  memo?: string;
+  partial?: boolean;
+  request?: string;
+}
+
+export class TestWallet {
+  readonly #service: string;
+  readonly token = randomUUID();
+  readonly #phrase = signer.new_wallet_mnemonic('mainnet').mnemonic;
+  readonly address = signer.address_from_seed(this.#phrase, 'mainnet');
+  readonly fvk = signer.fvk_hex(this.#phrase);
+
+  /** `service`: URL of the wallet service. */
+  constructor(service: string) {
+    this.#service = service;
+  }
+
+  /** Fails with what the service says, and hands on what it says beside it. */
+  async ask<Answer>(route: string, body?: object): Promise<Answer> {
+    const [method, path] = route.split(' ') as [string, string];
+    const response = await fetch(this.#service + path, {
+      method,
+      headers: { 'X-Wallet-Token': this.token, 'Content-Type': 'application/json' },
+      ...(body && { body: JSON.stringify(body) }),
+    });
+    const answer = await response.json();
+    if (!response.ok) throw Object.assign(new Error(answer.error), answer);
+    return answer;
+  }
+
+  watch = (birthday = 0) => this.ask<{ address: string }>('POST /api/wallet/watch', { fvk_hex: this.fvk, birthday });
+  status = () => this.ask<WalletStatus>('GET /api/status');
+  history = () => this.ask<HistoryPage>('GET /api/wallet/history');
+
+  async until(holds: (status: WalletStatus) => boolean): Promise<WalletStatus> {
+    for (let tries = 0; ; tries += 1) {
+      const status = await this.status();
+      if (holds(status)) return status;
+      if (tries > 500) throw new Error(`The wallet stays at ${JSON.stringify(status)}.`);
+      await new Promise((wake) => setTimeout(wake, 20));
+    }
+  }
+
+  /** Watches the wallet and waits until its welcome coins can be spent. */
+  async open(): Promise<this> {
+    await this.watch();
+    await this.until(({ synced, spendable_sompi }) => synced === true && Number(spendable_sompi) > 0);
+    return this;
+  }
+
+  prepare(to: string, sompi: bigint, { memo = '', partial = false, request = randomUUID() }: TestPayment = {}) {
+    return this.ask<PreparedBundle>('POST /api/wallet/prepare', {
+      fvk_hex: this.fvk,
+      to,
+      amount_sompi: String(sompi),
+      memo,
+      allow_partial: partial,
+      request_id: request,
+    });
+  }
+
+  sign(prepared: PreparedBundle, to: string, memo = ''): object {
+    const { amount_sompi_exact, bundle_hex, disclosure, spend_auth } = prepared;
+    const amount = BigInt(amount_sompi_exact!);
+    const [disclosed, spent] = [JSON.stringify(disclosure), JSON.stringify(spend_auth)];
+    return JSON.parse(
+      signer.verify_and_sign_payment(this.#phrase, 'mainnet', to, amount, MOST_FEE_SOMPI, bundle_hex, disclosed, spent, memo),
+    );
+  }
+
+  submit = (session: string, sigs: object) => this.ask<SubmitResult>('POST /api/wallet/submit', { session, sigs });
+
+  async pay(to: string, sompi: bigint, payment: TestPayment = {}): Promise<SubmitResult> {
+    const prepared = await this.prepare(to, sompi, payment);
+    return this.submit(prepared.session, this.sign(prepared, to, payment.memo));
+  }
+}

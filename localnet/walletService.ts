@@ -1,0 +1,267 @@
+// The wallet service: it watches wallets with their viewing keys, and drafts payments for devices to sign.
+import { randomBytes } from 'node:crypto';
+import type { HistoryPage, PaymentProof, PreparedBundle, ScanReceipt, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
+import type { DraftedPayment, EngineModule } from '../src/engine/scanEngine';
+import { type Bytes, fromHex, Reader, toHex } from '../src/ledger/bytes';
+import { readViewKey } from '../src/ledger/keys';
+import { paymentId, readPayment } from '../src/ledger/payment';
+import { prove } from '../src/ledger/proof';
+import { ANCHOR_DEPTH, Follower } from './follower';
+import { Refusal } from './http';
+import type { Node } from './node';
+import { proofsOf } from './proofs';
+import type { RecordLog } from './recordLog';
+
+interface Prepared {
+  draft: DraftedPayment;
+  request: string | undefined;
+  until: number;
+}
+
+/** What is on disk of a wallet. */
+interface Stored {
+  fvk: string;
+  birthday: number;
+  privateSends: boolean;
+  /** By the request id that the device gave. */
+  sent: Map<string, SubmitResult>;
+}
+
+interface Open {
+  follower: Follower;
+  prepared: Map<string, Prepared>;
+}
+
+type StoredChange = { token: string } & (
+  | { watch: { fvk: string; birthday: number } }
+  | { privateSends: boolean }
+  | { sent: { request: string; result: SubmitResult } }
+  | { forget: true }
+);
+
+export interface Order {
+  fvk: string;
+  to: string;
+  amount: string;
+  fee: number;
+  memo: string;
+  partial: boolean;
+  request: string | undefined;
+}
+
+const PREPARED_LIVES_MS = 600_000;
+const SOMPI_DIGITS = 8;
+
+export interface ServiceParts {
+  node: Node;
+  module: EngineModule;
+  networkKey: Bytes;
+  log: RecordLog;
+  /** A wallet without any coins or history has been scanned. */
+  onNewcomer: (address: string) => Promise<void>;
+}
+
+export class WalletService {
+  readonly #parts: ServiceParts;
+  readonly #stored = new Map<string, Stored>();
+  /** Wallets somebody has asked for since the start. */
+  readonly #open = new Map<string, Open>();
+
+  constructor(parts: ServiceParts) {
+    this.#parts = parts;
+    for (const record of parts.log.records) this.#apply(JSON.parse(new TextDecoder().decode(record)) as StoredChange);
+  }
+
+  #change(change: StoredChange): void {
+    this.#parts.log.append(new TextEncoder().encode(JSON.stringify(change)));
+    this.#apply(change);
+  }
+
+  #apply(change: StoredChange): void {
+    const wallet = this.#stored.get(change.token);
+    if ('watch' in change) this.#stored.set(change.token, { privateSends: false, sent: new Map(), ...wallet, ...change.watch });
+    else if ('forget' in change) this.#stored.delete(change.token);
+    else if (!wallet) return;
+    else if ('sent' in change) wallet.sent.set(change.sent.request, change.sent.result);
+    else wallet.privateSends = change.privateSends;
+  }
+
+  /** Asked again for a key that it knows, it answers the same, and the lower birthday wins. */
+  watch(token: string, fvk: string, birthday: number): { address: string } {
+    const key = fvk.toLowerCase();
+    const address = this.#parts.module.address_of_fvk(key);
+    const known = this.#stored.get(token);
+    if (known?.fvk !== key || birthday < known.birthday) {
+      this.#change({ token, watch: { fvk: key, birthday } });
+      this.#open.delete(token);
+    }
+    this.#find(token);
+    return { address };
+  }
+
+  forget(token: string): void {
+    this.#change({ token, forget: true });
+    this.#open.delete(token);
+  }
+
+  /** Brings the wallet up to date, as far as that goes at once. */
+  #find(token: string): (Stored & Open) | undefined {
+    const stored = this.#stored.get(token);
+    if (!stored) return undefined;
+    const { node, module } = this.#parts;
+    let open = this.#open.get(token);
+    if (open) {
+      void open.follower.catchUp();
+    } else {
+      open = { follower: new Follower(node, module, stored.fvk, stored.birthday), prepared: new Map() };
+      this.#open.set(token, open);
+      void this.#greet(open.follower, module.address_of_fvk(stored.fvk));
+    }
+    return { ...stored, ...open };
+  }
+
+  async #greet(follower: Follower, address: string): Promise<void> {
+    await follower.catchUp();
+    const { balance_sompi, pending_in_sompi } = JSON.parse(follower.engine.status());
+    const { total } = JSON.parse(follower.engine.history(0, 0));
+    if (total === 0 && balance_sompi === '0' && pending_in_sompi === '0') await this.#parts.onNewcomer(address);
+  }
+
+  #get(token: string): Stored & Open {
+    const wallet = this.#find(token);
+    if (!wallet) throw new Refusal(404, 'This service does not know your wallet yet.');
+    return wallet;
+  }
+
+  status(token: string): WalletStatus {
+    const { node } = this.#parts;
+    const service = { network: 'mainnet', node_connected: true, daa_score: node.tip, updated_unix: Math.floor(Date.now() / 1_000) };
+    const wallet = this.#find(token);
+    if (!wallet) return { ...service, has_wallet: false, synced: false };
+
+    const { engine, synced } = wallet.follower;
+    const status = JSON.parse(engine.status());
+    const scanned = synced ? node.tip : Number(engine.scanned());
+    return {
+      ...service,
+      has_wallet: true,
+      address: this.#parts.module.address_of_fvk(wallet.fvk),
+      birthday: wallet.birthday,
+      synced,
+      spend_ready: synced && status.spend_ready,
+      scanned_blocks: scanned,
+      chain_len: node.tip,
+      blocks_behind: node.tip - scanned,
+      note_count: status.notes,
+      private_sends: wallet.privateSends,
+      maturing_eta_secs: status.maturing_sompi === '0' ? null : this.#secondsToMature(engine.anchor_debug()),
+      ...amount('balance', status.balance_sompi),
+      ...amount('spendable', status.spendable_sompi),
+      ...amount('maturing', status.maturing_sompi),
+      ...amount('pending_in', status.pending_in_sompi),
+      ...amount('pending_out', status.pending_out_sompi),
+      ...amount('pending_change', status.pending_change_sompi),
+    };
+  }
+
+  /** Blocks come one a second. */
+  #secondsToMature(anchorJson: string): number {
+    const { anchor, unmatured_needs } = JSON.parse(anchorJson);
+    const { node } = this.#parts;
+    const youngest = unmatured_needs > 0 ? node.scoreOfLeaf(anchor + unmatured_needs) : node.tip;
+    return Math.max(0, youngest + ANCHOR_DEPTH - node.tip);
+  }
+
+  history(token: string, limit: number, offset: number): HistoryPage {
+    return JSON.parse(this.#get(token).follower.engine.history(limit, offset));
+  }
+
+  setPrivateSends(token: string, on: boolean): { privateSends: boolean } {
+    this.#get(token);
+    this.#change({ token, privateSends: on });
+    return { privateSends: on };
+  }
+
+  rescan(token: string, birthday?: number): void {
+    const { follower, ...wallet } = this.#get(token);
+    follower.rescan(birthday ?? wallet.birthday);
+  }
+
+  prepare(token: string, { fvk, to, amount, fee, memo, partial, request }: Order): PreparedBundle {
+    const wallet = this.#get(token);
+    if (fvk.toLowerCase() !== wallet.fvk) throw new Refusal(409, 'This viewing key belongs to another wallet.');
+    const sent = request === undefined ? undefined : this.#alreadySent(wallet, request);
+    if (sent) throw new Refusal(409, `already sent (transaction ${sent.txid})`, { already_sent: sent });
+    if (!wallet.follower.synced) throw new Refusal(409, 'This wallet is still being prepared.');
+
+    const payees = JSON.stringify([{ to, amount_sompi: amount, memo }]);
+    const options = JSON.stringify({ partial, fee, recoverable: !wallet.privateSends });
+    const draft = JSON.parse(wallet.follower.engine.draft_payment(payees, options)) as DraftedPayment;
+
+    // An order prepared anew replaces what was prepared for it: only one of the two may ever be sent.
+    for (const [session, { request: other, until }] of wallet.prepared) {
+      if (until < Date.now() || (request !== undefined && other === request)) wallet.prepared.delete(session);
+    }
+    const session = randomBytes(16).toString('hex');
+    wallet.prepared.set(session, { draft, request, until: Date.now() + PREPARED_LIVES_MS });
+    return {
+      session,
+      bundle_hex: draft.bundle_hex,
+      disclosure: draft.disclosure,
+      spend_auth: draft.spend_auth,
+      ...exact('amount_sompi', draft.amount_sompi),
+      ...exact('fee_sompi', draft.fee_sompi),
+      ...exact('remaining_sompi', draft.remaining_sompi),
+    };
+  }
+
+  /** Only as long as the node has the payment: an order that never reached it, or expired, can be made again. */
+  #alreadySent({ sent }: Stored, request: string): SubmitResult | undefined {
+    const result = sent.get(request);
+    return result && this.#parts.node.has(result.txid) ? result : undefined;
+  }
+
+  submit(token: string, session: string, signature: string): SubmitResult {
+    const wallet = this.#get(token);
+    const prepared = wallet.prepared.get(session);
+    if (!prepared) throw new Refusal(409, 'This payment was prepared too long ago. Nothing was sent.');
+    const { draft, request } = prepared;
+    const { node, networkKey } = this.#parts;
+    const bundle = prove(draft, readViewKey(wallet.fvk).owner, signature, networkKey);
+    const result = {
+      txid: toHex(paymentId(readPayment(new Reader(bundle)))),
+      ...exact('amount_sompi', draft.amount_sompi),
+      ...exact('fee_sompi', draft.fee_sompi),
+    } as SubmitResult;
+    // Before the node has it: whatever happens from here on, the same order is never paid twice.
+    if (request !== undefined) this.#change({ token, sent: { request, result } });
+    node.submit(bundle);
+    wallet.follower.engine.mark_sent(JSON.stringify(draft.positions), result.txid, BigInt(draft.outflow));
+    return result;
+  }
+
+  proofs(token: string, txid: string): PaymentProof[] {
+    const { fvk } = this.#get(token);
+    const payment = this.#parts.node.payment(txid);
+    return payment ? proofsOf(readViewKey(fvk), txid, payment) : [];
+  }
+
+  receipt(token: string): ScanReceipt {
+    const { engine } = this.#get(token).follower;
+    return { receipt: toHex(engine.checkpoint()), scannedDaa: Number(engine.scanned()), lowBlock: engine.low() };
+  }
+
+  adopt(token: string, receipt: string): void {
+    this.#get(token).follower.adopt(fromHex(receipt));
+  }
+}
+
+/** Once as whole coins, once as sompi. */
+function amount(name: string, sompi: string): object {
+  const digits = sompi.padStart(SOMPI_DIGITS + 1, '0');
+  const coins = `${digits.slice(0, -SOMPI_DIGITS)}.${digits.slice(-SOMPI_DIGITS)}`;
+  return { [`${name}_tv`]: coins, [`${name}_sompi`]: sompi };
+}
+
+/** As a number, which may have lost its last digits, and as exact text. */
+const exact = (name: string, sompi: string) => ({ [name]: Number(sompi), [`${name}_exact`]: sompi });
