@@ -69,8 +69,8 @@ test.for(ROUTES)('nonsense at %s gets a clear error, and the next caller an answ
       ...(method === 'POST' && { body: body as BodyInit }),
     });
     const answer = await response.text();
-    expect(response.status, answer).toBeLessThan(500);
-    if (!response.ok) expect(answer).toMatch(/\w/);
+    const isClear = response.ok || (response.status < 500 && /\w/.test(answer));
+    expect({ isClear, status: response.status, answer }).toMatchObject({ isClear: true });
   }
   expect((await fetch(`${network.browser}/daemon/health`)).ok).toBe(true);
 });

@@ -183,8 +183,8 @@ async function meet(trouble: Trouble, work: () => Promise<Reply>): Promise<Reply
   if (when === 'after') await sleep(delayMs);
 
   if (status !== undefined) return typeof body === 'string' ? new Reply(body, 'text/html', {}, status) : json(body, status);
-  if (typeof body === 'string') return reply;
-  return json({ ...JSON.parse(String(reply.body)), ...body }, reply.status);
+  if (typeof body === 'string' || typeof reply.body !== 'string') return reply;
+  return json({ ...JSON.parse(reply.body), ...body }, reply.status);
 }
 
 async function send(response: ServerResponse, { body, headers, status }: Reply, cutAfter?: number): Promise<void> {

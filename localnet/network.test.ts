@@ -58,7 +58,7 @@ test('an order is paid once, however often it is prepared and submitted', async 
 
   // The answer is lost on the way, so the device asks again.
   await control('trouble', { route: '/submit', cutAfter: 10, when: 'after' });
-  await expect(ann.submit(second.session, sigs)).rejects.toThrow();
+  await expect(ann.submit(second.session, sigs)).rejects.toThrow('terminated');
   const { txid } = await ann.submit(second.session, sigs);
   await expect(ann.prepare(ben.address, VESH, order)).rejects.toMatchObject({
     message: `already sent (transaction ${txid})`,

@@ -176,7 +176,7 @@ function controlRoute({ node, bank, service, clock, troubles, folder }: Controll
       }
       return { txid: await bank.pay(textOf(args, 'to'), amounts.map(String)) };
     },
-    mine: ({ to }) => node.payFor(to === null ? undefined : readAddress(String(to))),
+    mine: (args) => node.payFor(args.to === null ? undefined : readAddress(textOf(args, 'to'))),
     takeBack(args) {
       node.takeBack(atMost(MOST_TAKEN_BACK, countOf(args, 'count')));
       return { tip: node.tip };

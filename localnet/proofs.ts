@@ -34,21 +34,23 @@ export function checkProof(
   proof: Record<string, unknown>,
   find: (txid: string) => { payment: Payment; confirmations: number } | undefined,
 ): ProofVerdict {
-  const found = typeof proof.txid === 'string' && find(proof.txid);
+  const text = (name: string) => (typeof proof[name] === 'string' ? proof[name] : '');
+  const found = find(text('txid'));
   if (!found) return refused('No such payment is on the chain.');
   const { payment, confirmations } = found;
-  const output = payment.outputs[Number(proof.output)];
+  const index = Number(proof.output);
+  const output = payment.outputs[index];
   try {
-    const { tag } = readAddress(String(proof.recipientAddress));
-    const note = { value: BigInt(String(proof.value)), blind: fromHex(String(proof.blind), 24) };
+    const { tag } = readAddress(text('recipientAddress'));
+    const note = { value: BigInt(text('value')), blind: fromHex(text('blind'), 24) };
     if (!output || !equal(commitmentOf(note, tag), output.subarray(0, 32))) {
       return refused('The payment on the chain pays another address or amount.');
     }
-    const memo = proof.memo === undefined ? undefined : provedMemo(String(proof.memo), payment, output, Number(proof.output), note.blind);
+    const memo = proof.memo === undefined ? undefined : provedMemo(text('memo'), payment, index, note.blind);
     return {
       valid: true,
       amountVesh: Number(note.value) / SOMPI_PER_VESH,
-      recipient: String(proof.recipientAddress),
+      recipient: text('recipientAddress'),
       confirmations,
       ...(memo !== undefined && { memo }),
     };
@@ -59,11 +61,11 @@ export function checkProof(
 
 class MemoError extends Error {}
 
-function provedMemo(memo: string, payment: Payment, output: Bytes, index: number, blind: Bytes): string {
+function provedMemo(memo: string, payment: Payment, index: number, blind: Bytes): string {
   const [, text, shared = ''] = MEMO.exec(memo) ?? [];
   if (text === undefined) throw new MemoError();
   const keys = outputKeys(fromHex(shared, 32), payment.ephemeral, index);
-  if (!equal(keys.blind, blind) || openMemo(output, keys) !== text) throw new MemoError();
+  if (!equal(keys.blind, blind) || openMemo(payment.outputs[index]!, keys) !== text) throw new MemoError();
   return text;
 }
 

@@ -1,5 +1,5 @@
-// Builds what `npm start` and the tests run: the site into dist/, for the local network; that network into
-// dist-localnet/. A process of its own, because Vite's build leaves NODE_ENV=production behind.
+// Builds what `npm start` and the tests run: the site into dist/, for the local network; that network, and what
+// measures the scan, into dist-localnet/. A process of its own, because Vite's build leaves NODE_ENV=production behind.
 import { build } from 'vite';
 
 await build({ logLevel: 'warn', mode: 'localnet' });
@@ -7,5 +7,10 @@ await build({
   configFile: false,
   publicDir: false,
   logLevel: 'warn',
-  build: { ssr: 'localnet/main.ts', outDir: 'dist-localnet', sourcemap: true },
+  build: {
+    ssr: true,
+    outDir: 'dist-localnet',
+    sourcemap: true,
+    rolldownOptions: { input: ['localnet/main.ts', 'tools/scanBench.ts'] },
+  },
 });

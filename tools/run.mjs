@@ -21,6 +21,11 @@ const commands = {
     run('node', 'tools/build.mjs');
     run('npx', 'vitest', 'run');
   },
+  /** Measures the scan. */
+  bench() {
+    run('node', 'tools/build.mjs');
+    run('node', 'dist-localnet/scanBench.js');
+  },
   /** The long random tests in full. */
   soak() {
     run('node', 'tools/build.mjs');

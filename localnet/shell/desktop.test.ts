@@ -118,8 +118,7 @@ const session: Omit<Session, 'public_explorer_get' | 'read_backup_file' | 'resto
 
 test.for(Object.entries(session))('%s', async ([command, [args, answer]]) => {
   const given = await inTime(globalThis.veshDesktop!.invoke(command, args));
-  if (answer === undefined) expect(given).toBeUndefined();
-  else expect(given).toMatchObject(answer as object);
+  expect({ given }).toMatchObject({ given: answer });
 });
 
 describe('the vault', () => {

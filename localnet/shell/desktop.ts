@@ -81,8 +81,14 @@ export function desktopShell({ folder, network, node }: DesktopSurroundings): Sh
 
   const commands: Commands = {
     wallet_config: () => engine.config(),
-    set_fast_sync: ({ on, url }) => engine.change({ fastSync: on, chainFilesUrl: url }),
-    set_node_source: ({ mode, nodeAddr }) => engine.readFrom(mode, nodeAddr),
+    set_fast_sync({ on, url }) {
+      engine.choose({ fastSync: on, chainFilesUrl: url });
+      return engine.config();
+    },
+    set_node_source({ mode, nodeAddr }) {
+      engine.readFrom(mode, nodeAddr);
+      return engine.config();
+    },
     async unlock({ passphrase }) {
       await vault.unlock(passphrase);
       engine.start();
@@ -166,9 +172,9 @@ export function desktopShell({ folder, network, node }: DesktopSurroundings): Sh
     set_node_options({ preset, publicP2p }) {
       localNode.settings = { ...localNode.settings, node_preset: preset, node_public_p2p: publicP2p };
     },
-    async stop_node() {
+    stop_node() {
       localNode.stop();
-      if (engine.choices.mode === 'local') await engine.readFrom('remote', null);
+      if (engine.choices.mode === 'local') engine.readFrom('remote', null);
       changed();
     },
     start_solo_mining(args) {

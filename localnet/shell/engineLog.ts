@@ -41,8 +41,8 @@ function startLines({ nodeAddr, fastSync, tip }: EngineLogOptions): string[] {
 
 function chainFileLines(tip: number): string[] {
   const segments = Array.from({ length: Math.floor(tip / SEGMENT_BLOCKS) }, (_, segment) => {
-    const so_far = `${segment + 1} MB downloaded this session, ${segment + 1} pages served from files`;
-    return `segment ${segment} ready: ${SEGMENT_BLOCKS} blocks, 1640 KB, 85 ms (${so_far})`;
+    const soFar = `${segment + 1} MB downloaded this session, ${segment + 1} pages served from files`;
+    return `segment ${segment} ready: ${SEGMENT_BLOCKS} blocks, 1640 KB, 85 ms (${soFar})`;
   });
   return [
     ...segments.map((segment) => `[INFO] vesh_engine::chain_files: chain files: ${segment}`),

@@ -30,7 +30,7 @@ export class Access {
     if (walletAccess !== 'device' && !(walletAccessPort >= 1_024 && walletAccessPort <= 65_535)) {
       throw new Refusal(400, 'Choose a port from 1024 to 65535.');
     }
-    if (walletAccess === 'wan' && !/^https:\/\/[^/\s]+/i.test(walletPublicUrl)) {
+    if (walletAccess === 'wan' && !(walletPublicUrl.startsWith('https://') && URL.canParse(walletPublicUrl))) {
       throw new Refusal(400, 'Enter the public https:// address.');
     }
     if (node.preset && (nodeLanRpc !== node_lan_rpc || nodePublicP2p !== node_public_p2p)) {
@@ -42,20 +42,22 @@ export class Access {
     this.#publicUrl = walletPublicUrl;
   }
 
-  /** `walletToken`: of the wallet that a phone gets with the pairing link. */
+  /** `walletToken`: of the wallet that a phone gets with the pairing link; "" while it is locked. */
   shown(walletToken: string): Shown {
-    const open = this.#choice !== 'device';
-    const url = this.#choice === 'wan' ? this.#publicUrl : `https://${LAN_IP}:${this.#port}`;
-    const { hostname, port } = new URL(url);
-    return {
+    const choices = {
       wallet_access: this.#choice,
       wallet_access_port: this.#port,
       wallet_public_url: this.#publicUrl,
-      wallet_access_urls: open ? [url] : [],
-      wallet_pairing_uris: open
-        ? [`vesh+https://${hostname}:${port || 443}#token=${this.#token}&wallet=${walletToken}&net=mainnet`]
-        : [],
-      ...(open && { wallet_access_token: this.#token }),
+    };
+    if (this.#choice === 'device') return { ...choices, wallet_access_urls: [], wallet_pairing_uris: [] };
+
+    const url = new URL(this.#choice === 'wan' ? this.#publicUrl : `https://${LAN_IP}:${this.#port}`);
+    const secrets = `token=${this.#token}&wallet=${walletToken}&net=mainnet`;
+    return {
+      ...choices,
+      wallet_access_urls: [url.origin],
+      wallet_pairing_uris: walletToken ? [`vesh+https://${url.hostname}:${url.port || 443}#${secrets}`] : [],
+      wallet_access_token: this.#token,
     };
   }
 }

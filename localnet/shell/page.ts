@@ -18,9 +18,9 @@ export function installBridge(kind: ShellKind, origin: string): void {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(args),
     });
-    const text = await response.text();
-    if (response.ok) return text ? JSON.parse(text) : undefined;
-    throw new Error(text.startsWith('{') ? JSON.parse(text).error : text);
+    const { answer, error } = await response.json();
+    if (error !== undefined) throw new Error(error);
+    return answer;
   }
 
   async function listen(event: string, hear: (payload: unknown) => void): Promise<() => void> {

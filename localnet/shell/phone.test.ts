@@ -94,9 +94,7 @@ test.for(['android', 'ios'] as const)('%s answers every method of its plugins', 
   for (const [plugin, methods] of Object.entries({ ...onBoth, ...onOne[kind] })) {
     const registered = globalThis.veshPhone!.registerPlugin(plugin) as Record<string, (args?: object) => Promise<unknown>>;
     for (const [method, [args, answer]] of Object.entries<[object | undefined, unknown]>(methods)) {
-      const given = await registered[method]!(args);
-      if (answer === undefined) expect(given, `${plugin}.${method}`).toBeUndefined();
-      else expect(given, `${plugin}.${method}`).toMatchObject(answer as object);
+      expect({ given: await registered[method]!(args) }, `${plugin}.${method}`).toMatchObject({ given: answer });
     }
   }
 });
@@ -109,7 +107,7 @@ test('the phone serves a wallet of its own, which survives a reload and ends whe
   const plugin = (await load('android')).phonePlugin('EmbeddedEngine');
   expect(await plugin.status()).toEqual({ port, running: true });
   await plugin.stop();
-  await expect(health()).rejects.toThrow();
+  await expect(health()).rejects.toThrow('fetch failed');
 });
 
 test('what the iPhone keeps outlives the app, and a failure says why', async () => {

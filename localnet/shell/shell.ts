@@ -45,8 +45,13 @@ export function newShell(kind: ShellKind, methods: Methods, events: PageEvents, 
       refuseOtherSites(call);
       const method = Object.hasOwn(methods, call.rest) ? methods[call.rest] : undefined;
       if (!method) throw new Refusal(404, `This shell has no "${call.rest}".`);
-      const answer = await method(objectOf(call) as never);
-      return answer === undefined ? undefined : new Reply(JSON.stringify(answer), 'application/json');
+      try {
+        return { answer: await method(objectOf(call) as never) };
+      } catch (error) {
+        // Not as a failed request: the browser would complain about it in the page's console.
+        if (error instanceof Refusal) return { error: error.message };
+        throw error;
+      }
     },
   };
   return { routes, script: SCRIPT, stop };

@@ -8,7 +8,7 @@ import { Refusal } from '../http';
 import { readText, writeText } from './files';
 
 /** The wallet that the host keeps for the app: its token with the wallet service. The spending key lives in the app. */
-export interface HostWallet {
+interface HostWallet {
   token: string;
 }
 
@@ -62,7 +62,7 @@ export class Vault {
   }
 
   lock(): void {
-    if (!this.#passphrase) throw new Refusal(409, 'Set a passphrase first.');
+    if (this.status.state !== 'encrypted') throw new Refusal(409, 'Set a passphrase first.');
     this.#wallet = undefined;
     this.#passphrase = '';
   }

@@ -45,7 +45,7 @@ export class WalletEngine {
   readonly #bearer = randomBytes(32).toString('hex');
   #choices: Choices = { mode: 'remote', nodeAddr: PUBLIC_NODE, fastSync: true, chainFilesUrl: '' };
   #run: AbortController | undefined;
-  /** Of the wallet that the app asked for last. */
+  /** Of the wallet that the app asked for last, or "". */
   #token = '';
 
   constructor(around: Surroundings) {
@@ -93,22 +93,20 @@ export class WalletEngine {
     };
   }
 
-  change(choices: Partial<Choices>): Promise<WalletConfig> {
+  choose(choices: Partial<Choices>): void {
     this.#choices = { ...this.#choices, ...choices };
     if (this.running) this.start();
-    return this.config();
   }
 
-  readFrom(mode: NodeMode, nodeAddr: string | null): Promise<WalletConfig> {
-    const { localNode } = this.#around;
-    if (mode === 'remote') return this.change({ mode, nodeAddr: PUBLIC_NODE });
-    if (mode === 'custom') {
-      if (!nodeAddr) throw new Refusal(400, 'Enter the address of your node.');
-      return this.change({ mode, nodeAddr });
+  readFrom(mode: NodeMode, nodeAddr: string | null): void {
+    const { preset } = this.#around.localNode;
+    if (mode === 'custom' && !nodeAddr) throw new Refusal(400, 'Enter the address of your node.');
+    if (mode === 'local' && !preset) throw new Refusal(409, 'Start the node on this computer first.');
+    if (mode === 'local' && preset === 'mining') {
+      throw new Refusal(409, 'A mining node does not keep the history that a wallet needs.');
     }
-    if (!localNode.preset) throw new Refusal(409, 'Start the node on this computer first.');
-    if (localNode.preset === 'mining') throw new Refusal(409, 'A mining node does not keep the history that a wallet needs.');
-    return this.change({ mode, nodeAddr: LOCAL_NODE_RPC_ADDR });
+    const known = { remote: PUBLIC_NODE, local: LOCAL_NODE_RPC_ADDR, custom: nodeAddr ?? '' };
+    this.choose({ mode, nodeAddr: known[mode] });
   }
 
   /** Of its own service, or of another one, which never sees the bearer. */
@@ -146,12 +144,13 @@ export class WalletEngine {
     }
   }
 
-  /** The next wallet gets a new token. */
+  /** When it was the host's own, another one takes its place. */
   async forget(token: string | null): Promise<void> {
     const { network, vault } = this.#around;
     const own = await vault.wallet();
     await controlOf(network)('forget', { token: token ?? own.token });
     if (!token || token === own.token) await vault.renew();
+    this.#token = '';
   }
 
   async status(): Promise<WalletdStatus> {

@@ -9,8 +9,14 @@ export async function callHost<Command extends keyof HostCommands>(
   try {
     return (await bridge().invoke(command, args)) as ReturnType<HostCommands[Command]>;
   } catch (refusal) {
-    throw refusal instanceof Error ? refusal : new Error(String(refusal), { cause: refusal });
+    throw refusal instanceof Error ? refusal : new Error(textOf(refusal), { cause: refusal });
   }
+}
+
+/** The host refuses with a text, or with an object that carries it. */
+function textOf(refusal: unknown): string {
+  const carries = typeof refusal === 'object' && refusal !== null && 'message' in refusal;
+  return String(carries ? refusal.message : refusal);
 }
 
 /** Gives the function that ends it. */

@@ -1,4 +1,5 @@
 // What the app and the desktop host say to each other. Commands take one object of arguments or none.
+import type { DiagLevel } from './eventLog';
 
 /** The bridge that the desktop shell puts on the global object. A refusal rejects with a text for the user. */
 export interface DesktopBridge {
@@ -33,7 +34,7 @@ export interface HostCommands {
 
   diag_config: () => DiagConfig;
   diag_append: (args: { lines: readonly string[] }) => void;
-  diag_set_level: (args: { level: DiagConfig['level'] }) => void;
+  diag_set_level: (args: { level: DiagLevel }) => void;
   /** Writes the header, then the stored lines. */
   diag_export: (args: { header: string }) => { path: string };
   diag_stats: () => StoredLogStats;
@@ -50,9 +51,10 @@ export interface HostCommands {
 
   install_local_components: (args: { selection: ComponentSelection }) => void;
   start_node_preset: (args: { preset: NodePreset; publicP2p: boolean }) => void;
+  set_node_options: (args: { publicP2p: boolean; preset: NodePreset }) => void;
   stop_node: () => void;
   start_solo_mining: (args: MiningArgs & { payoutAddress: string }) => void;
-  start_dual_mining: (args: MiningArgs & DualMiningArgs) => void;
+  start_dual_mining: (args: DualMiningArgs) => void;
   stop_mining: () => void;
   start_cpu_miner: (args: { threads: number; miningAddress: string }) => void;
   stop_cpu_miner: () => void;
@@ -77,6 +79,8 @@ export interface HostEvents {
 export type ServiceName = 'wallet-engine' | 'vesh-node' | 'stratum-bridge';
 export type NodeMode = 'local' | 'custom' | 'remote';
 export type NodePreset = 'mining' | 'shielded' | 'archival';
+/** Whose node the miners work with: the one that the host runs, or another of the user's. */
+export type MiningNode = 'local' | 'custom';
 
 export interface WalletConfig {
   base: string;
@@ -94,7 +98,7 @@ export interface WalletConfig {
 }
 
 export interface VaultStatus {
-  /** "watchonly": the host holds a viewing key only. */
+  /** "watchonly": the host holds a viewing key only; the spending key lives in the app. */
   state: 'encrypted' | 'plaintext' | 'missing' | 'watchonly';
   unlocked: boolean;
 }
@@ -107,10 +111,10 @@ export interface SavedFile {
 export interface WalletApiRequest {
   method: string;
   path: string;
-  body: string | null;
+  body: object | null;
   walletToken: string;
   timeoutMs: number;
-  /** Null for the host's own wallet service. */
+  /** Null for the host's own wallet service, which also gets the host's credential. */
   base: string | null;
 }
 
@@ -122,11 +126,13 @@ export interface WalletApiAnswer {
 /** How the platform keeps the log; the phone shell answers the same. */
 export interface DiagConfig {
   salt: string;
-  level: 'off' | 'normal' | 'verbose';
+  level: DiagLevel;
   procUptimeMs: number;
   startKind?: string;
   env?: Record<string, unknown>;
+  /** The run before this one did not end by itself. */
   prevUnclean?: boolean;
+  /** Asks for the scripted walk through the app. */
   tour?: boolean;
 }
 
@@ -149,17 +155,18 @@ export interface DownloadProgress {
   total?: number;
 }
 
-interface MiningArgs {
+/** Addresses of nodes are left out where the host runs the node. */
+export interface MiningArgs {
   stratumPort: number;
   minShareDiff: number;
-  veshMode: 'local' | 'custom';
+  veshMode: MiningNode;
   veshNodeAddr?: string;
 }
 
-interface DualMiningArgs {
+export interface DualMiningArgs extends MiningArgs {
   veshPayout: string;
   kaspaPayout: string;
-  kaspaMode: 'local' | 'custom';
+  kaspaMode: MiningNode;
   kaspaNodeAddr?: string;
 }
 
@@ -181,19 +188,21 @@ export interface ControlConfig {
     vesh_miner: boolean;
   };
   settings: {
-    node_preset: NodePreset;
+    node_preset?: NodePreset;
     node_public_p2p: boolean;
     node_lan_rpc: boolean;
     stratum_port: number;
     min_share_diff: number;
-    mining_node_mode: 'local' | 'custom';
+    mining_node_mode: MiningNode;
     mining_node_addr: string;
-    kaspa_mode: 'local' | 'custom';
-    kaspa_payout: string;
+    kaspa_mode: MiningNode;
+    kaspa_payout?: string;
     kaspa_node_addr: string;
   };
-  dual_mining_supported: boolean;
-  vesh_release: string;
+  /** Left out counts as supported. */
+  dual_mining_supported?: boolean;
+  /** The releases that can be installed. */
+  vesh_release?: string;
   bridge_release?: string;
   data_dir: string;
 }
@@ -202,50 +211,54 @@ export interface NodeStatus {
   running: boolean;
   /** The host runs this node and may stop it. */
   managed: boolean;
-  pid: number | null;
-  error: string | null;
-  last_exit: string | null;
-  is_synced: boolean;
+  pid?: number;
+  /** The process runs, but does not answer. */
+  error?: string;
+  last_exit?: string;
+  is_synced?: boolean;
   /** Percent. */
-  sync_progress: number;
-  history_complete: boolean;
-  history_from_daa: number;
-  rpc_addr: string;
-  block_count: number;
-  daa_score: number;
-  peer_count: number;
-  mempool_size: number;
-  disk_bytes: number;
+  sync_progress?: number;
+  /** Left out counts as complete. */
+  history_complete?: boolean;
+  history_from_daa?: number;
+  rpc_addr?: string;
+  block_count?: number;
+  daa_score?: number;
+  peer_count?: number;
+  mempool_size?: number;
+  disk_bytes?: number;
 }
 
 export interface WalletdStatus {
   running: boolean;
   starting?: boolean;
-  error: string | null;
+  error?: string;
+  /** A `NodeMode`; any other value counts as "remote". */
   node_source: string;
-  node_connected: boolean;
+  /** Only false means that it is trying to connect again. */
+  node_connected?: boolean;
   /** Percent. */
-  scanning_progress: number;
+  scanning_progress?: number;
   /** Whole coins. */
-  balance: number;
-  node_rpc: string;
+  balance?: number | string;
+  node_rpc?: string;
 }
 
 export interface MiningStatus {
   bridge_running: boolean;
-  mode: 'solo' | 'dual';
+  mode?: 'solo' | 'dual';
   vesh_rpc_connected: boolean;
   vesh_synced: boolean;
-  vesh_rpc_error: string | null;
+  vesh_rpc_error?: string;
   kaspa_rpc_connected: boolean;
   kaspa_synced: boolean;
   kaspa_node_running: boolean;
-  kaspa_rpc_error: string | null;
-  bridge_error: string | null;
-  active_workers: number;
-  shares_accepted: number;
-  blocks_found: number;
-  kas_blocks_found: number;
+  kaspa_rpc_error?: string;
+  bridge_error?: string;
+  active_workers?: number;
+  shares_accepted?: number;
+  blocks_found?: number;
+  kas_blocks_found?: number;
   cpu_miner_running: boolean;
 }
 
@@ -259,6 +272,7 @@ export interface SelfHostStatus {
   wallet_engine_running: boolean;
   /** Empty while locked. */
   wallet_engine_url: string;
+  /** A `NodeMode`; any other value counts as "remote". */
   node_mode: string;
   node_rpc: string;
   node_running: boolean;
@@ -267,6 +281,7 @@ export interface SelfHostStatus {
   explorer_installed: boolean;
   explorer_running: boolean;
   explorer_url: string;
+  /** Empty for none. */
   explorer_last_exit: string;
   data_dir: string;
   backup_dir: string;

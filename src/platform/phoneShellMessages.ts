@@ -1,5 +1,6 @@
 // What the app and the phone shell say to each other. Every method takes one object of arguments or none.
 import type { DiagConfig, StoredLogStats } from './desktopHostMessages';
+import type { DiagLevel } from './eventLog';
 
 /** The bridge that the phone shell puts on the global object. */
 export interface PhoneBridge {
@@ -18,7 +19,7 @@ export interface PhonePlugins {
     },
     { appUrlOpen: { url: string }; backButton: { canGoBack: boolean } }
   >;
-  Clipboard: Plugin<{ read: () => { value: string }; write: (args: { string: string }) => void }>;
+  Clipboard: Plugin<{ read: () => { value: string } }>;
   Haptics: Plugin<{
     impact: (args: { style: 'LIGHT' | 'MEDIUM' | 'HEAVY' }) => void;
     notification: (args: { type: 'SUCCESS' | 'WARNING' | 'ERROR' }) => void;
@@ -37,7 +38,7 @@ export interface PhonePlugins {
     {
       config: () => DiagConfig;
       append: (args: { lines: readonly string[] }) => void;
-      setLevel: (args: { level: DiagConfig['level'] }) => void;
+      setLevel: (args: { level: DiagLevel }) => void;
       /** "copied", or anything else for shared. */
       export: (args: { header: string }) => { outcome: string };
       clear: () => void;

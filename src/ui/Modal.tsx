@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useBackHandler } from './backStack';
 import './Modal.css';
@@ -11,35 +11,69 @@ interface ModalProps {
   children: ReactNode;
 }
 
-/** What floats over the page. Behind it nothing can be reached; when it is gone, the focus is where it was. */
+/**
+ * What floats over the page. Behind it nothing can be reached; when it is gone, the focus is where it was.
+ * No <dialog>: the browser would put it above the toasts, and nobody could hear or close those.
+ */
 export function Modal({ className, labelledBy, onClose, children }: ModalProps) {
-  const layer = useRef<HTMLDivElement>(null);
-  const [focusBefore] = useState(() => document.activeElement);
   useBackHandler(true, onClose);
-
-  useEffect(() => {
-    const own = layer.current!;
-    const behind = ([...document.body.children] as HTMLElement[]).filter(
-      (element) => element !== own && !element.inert && !element.matches('.toasts, script'),
-    );
-    for (const element of behind) element.inert = true;
-    const { overflow } = document.body.style;
-    document.body.style.overflow = 'hidden';
-    if (!own.contains(document.activeElement)) own.querySelector<HTMLElement>('[role="dialog"]')!.focus();
-    return () => {
-      for (const element of behind) element.inert = false;
-      document.body.style.overflow = overflow;
-      if (focusBefore instanceof HTMLElement) focusBefore.focus();
-    };
-  }, [focusBefore]);
+  // What is in it comes one step later: a dialog that opens together with its sheet must lie above it, and a field
+  // may take the focus.
+  const [isOpen, setOpen] = useState(false);
+  const open = useCallback((layer: HTMLDivElement) => {
+    setOpen(true);
+    return openLayer(layer);
+  }, []);
 
   return createPortal(
-    <div ref={layer}>
+    <div
+      ref={open}
+      // Whatever opened last lies on top, be it sheet or dialog.
+      style={{ position: 'relative', zIndex: 'var(--layer-sheet)' }}
+      // React would hand it on to a form that this was opened from: saving a contact must not send the payment.
+      onSubmit={(event) => event.stopPropagation()}
+    >
       <div className="scrim" onClick={onClose} aria-hidden />
       <section className={className} role="dialog" aria-modal aria-labelledby={labelledBy} tabIndex={-1}>
-        {children}
+        {isOpen && children}
       </section>
     </div>,
     document.body,
   );
+}
+
+/** The top-most last. */
+const layers: { element: HTMLElement; focusBefore: Element | null }[] = [];
+
+function openLayer(element: HTMLElement): () => void {
+  const layer = { element, focusBefore: document.activeElement };
+  layers.push(layer);
+  reachTopMostOnly();
+  element.querySelector<HTMLElement>('[role="dialog"]')!.focus({ preventScroll: true });
+  return () => {
+    const place = layers.indexOf(layer);
+    layers.splice(place, 1);
+    reachTopMostOnly();
+    const above = layers[place];
+    // The one above came from this one, and has nowhere else to return to.
+    if (above) above.focusBefore = layer.focusBefore;
+    else if (layer.focusBefore instanceof HTMLElement) layer.focusBefore.focus({ preventScroll: true });
+  };
+}
+
+function reachTopMostOnly(): void {
+  const top = layers.at(-1)?.element;
+  for (const element of document.body.children) {
+    if (element instanceof HTMLElement && !element.matches('.toasts')) element.inert = Boolean(top) && element !== top;
+  }
+  holdPage(Boolean(top));
+}
+
+/** The page behind stands still. */
+function holdPage(hold: boolean): void {
+  const { documentElement: root, body } = document;
+  if (hold === (root.style.overflow === 'hidden')) return;
+  // Where the scroll bar took up room, that stays free. It is on the right in every language.
+  body.style.paddingRight = hold ? `${innerWidth - root.clientWidth}px` : '';
+  root.style.overflow = hold ? 'hidden' : '';
 }

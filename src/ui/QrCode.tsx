@@ -1,10 +1,13 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useDeferredValue, useMemo } from 'react';
 import './QrCode.css';
 import { qrSvgDataUrl } from './qrSvg';
 import { Run } from './Run';
 
 export function QrCode({ text, label }: { text: string; label: string }) {
-  const source = useMemo(() => qrSvgDataUrl(text), [text]);
+  // A long link takes a phone a tenth of a second: who is typing it goes first.
+  const latest = useDeferredValue(text);
+  const source = useMemo(() => draw(latest), [latest]);
+  if (!source) return <QrWaiting />;
   return (
     <figure className="qr">
       <img src={source} alt={label} width={440} height={440} />
@@ -12,8 +15,17 @@ export function QrCode({ text, label }: { text: string; label: string }) {
   );
 }
 
+/** None for a text that is too long for a QR code. */
+function draw(text: string): string | undefined {
+  try {
+    return qrSvgDataUrl(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Keeps the place of a code that cannot be made yet, and says why. */
-export function QrWaiting({ children }: { children: ReactNode }) {
+export function QrWaiting({ children }: { children?: ReactNode }) {
   return (
     <figure className="qr qr-empty">
       <Run />

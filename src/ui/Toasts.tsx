@@ -48,9 +48,15 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     <ToastContext value={api}>
       {children}
       {createPortal(
-        <div className="toasts" role="status" aria-live="polite">
+        <div className="toasts" role="status" aria-live="polite" aria-atomic={false}>
           {toasts.map(({ id, kind, title, body }) => (
-            <div key={id} role="presentation" className={`toast ${kind}`} onClick={() => remove(id)}>
+            <div
+              key={id}
+              role="presentation"
+              className={`toast ${kind}`}
+              onMouseDown={(event) => event.preventDefault()} // the focus, and a phone's keyboard, stay with the field
+              onClick={() => remove(id)}
+            >
               <Lamp tone={TONES[kind]} />
               <p>{title}</p>
               {body && <p>{body}</p>}

@@ -4,44 +4,62 @@ import { normalizeAmountInput, trimTrailingZeros } from './amountInput';
 describe('an amount as people type it', () => {
   test.for([
     ['1,5', '1.5'],
+    ['.5', '.5'],
+    ['5.', '5.'],
     ['1.234,56', '1234.56'],
     ['1,234.56', '1234.56'],
+    ['1,234', '1.234'],
     ['1,000,000', '1000000'],
     ['1.000.000', '1000000'],
     ['1,00,000', '100000'],
-    ['1,00,000.5', '100000.5'],
+    ["1'234.50", '1234.50'],
     ['12 500,25 VESH', '12500.25'],
+    ['− 12.5 VESH', '12.5'], // copied from the history
+    ['-5', '5'],
     ['0.123456789', '0.12345678'],
     ['1e-9', '0'],
+    ['1e5', '100000'],
     ['2.5E3', '2500'],
-    ['-3e2', ''],
-    ['1e30', ''],
-    ['-5', '5'],
     ['\u0661\u066b\u0665', '1.5'],
-    ['\u06f1\u066c\u06f0\u06f0\u06f0\u066b\u06f5', '1000.5'],
-    ['5.', '5.'],
+    ['\u06f1\u066c\u06f0\u06f0\u06f0', '1000'],
     ['', ''],
-    ['ten', ''],
     // A slip of the finger
     ['1.5.', '1.5'],
     ['2,5,', '2.5'],
     ['1,5.', '1.5'],
-    ['1.5.2', '1.52'],
-    ['1,2345,678', '1.2345678'],
   ])('"%s" is "%s"', ([typed, amount]) => {
     expect(normalizeAmountInput(typed!)).toBe(amount);
   });
 
-  test('never grows when a separator is added behind it', () => {
-    for (let tried = 0; tried < 2_000; tried += 1) {
-      const typed = Array.from({ length: 1 + Math.floor(Math.random() * 9) }, () => '0123456789.,'[Math.floor(Math.random() * 12)]).join('');
-      const read = (text: string) => Number(normalizeAmountInput(text)) || 0;
-      const before = read(typed);
-      for (const separator of '.,') {
-        const after = read(typed + separator);
-        // "1,234" has a decimal comma, "1,234." has a thousands separator.
-        expect(after <= before || /^\d{1,3}([.,]\d{3})$/.test(typed), `${typed} and ${typed}${separator}`).toBe(true);
-      }
+  test.for([
+    ['ten', '.', '1/2', '5-10', '5 10', '1x5', '$5', '500 sompi', '1k'],
+    ['-3e2', '1e30', '1,5e3'],
+    ['1.5.2', '1,2345,678', '1.23.456', '0,123,456', '1,234.5,6', '1.234,567,890'],
+    ['\u06f1\u060c\u06f5', '\u0661\u066b\u0662\u0663\u0664\u066b\u0665\u0666\u0667'],
+  ])('%j are none', (texts) => {
+    expect(texts.filter((text) => normalizeAmountInput(text) !== '')).toEqual([]);
+  });
+
+  const countries = ['en-US', 'en-IN', 'de-DE', 'de-CH', 'fr-FR', 'ar-EG', 'fa-IR'];
+  const written = (amount: number, country: string, decimals: number) =>
+    amount.toLocaleString(country, { minimumFractionDigits: decimals, maximumFractionDigits: decimals });
+
+  test.for(countries)('is read as it is written in %s', (country) => {
+    for (const amount of [0.03, 12.5, 1284.5073, 45_600.1, 1_234_567.25]) {
+      expect(Number(normalizeAmountInput(written(amount, country, 4)))).toBe(amount);
+    }
+  });
+
+  test('never grows by a point or comma, but where a country writes thousands like that', () => {
+    const anyKey = () => '0123456789.,.,'[Math.floor(Math.random() * 14)];
+    for (let tried = 0; tried < 20_000; tried += 1) {
+      const typed = Array.from({ length: 1 + (tried % 10) }, anyKey).join('');
+      const amount = Number(normalizeAmountInput(typed));
+      if (amount < Number.parseInt(typed, 10) + 1 || amount < 1) continue;
+      const text = typed.replace(/[.,]+$/, '');
+      const decimals = /[.,](\d*)$/.exec(text)?.[1]?.length ?? 0;
+      const ways = countries.flatMap((country) => [written(amount, country, decimals), written(amount, country, 0)]);
+      expect(ways, `"${typed}" was read as ${amount}`).toContain(text);
     }
   });
 });
@@ -49,6 +67,7 @@ describe('an amount as people type it', () => {
 test.for([
   ['1.500', '1.5'],
   ['10.0', '10'],
+  ['10.', '10'],
   ['100', '100'],
 ])('%s is shown as %s', ([text, shown]) => {
   expect(trimTrailingZeros(text!)).toBe(shown);

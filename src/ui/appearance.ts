@@ -1,4 +1,4 @@
-// One dark theme, and an accent of the user's choice.
+// One dark theme, an accent of the user's choice, and less to draw where that is too much.
 import { getStored, removeStored, setStored } from '../platform/storage';
 
 export interface AccentColor {
@@ -43,6 +43,24 @@ export function applyStoredAppearance(): void {
   setMeta('theme-color', '#050806');
   setMeta('apple-mobile-web-app-status-bar-style', 'black-translucent');
   applyAccent(currentAccent());
+  document.body.classList.toggle('reduced-effects', isWeakWebView(navigator));
+}
+
+/** Their glows and motion stutter. */
+export function isWeakWebView({ userAgent, hardwareConcurrency = 8 }: Partial<Navigator>): boolean {
+  const agent = userAgent ?? '';
+  return (
+    /\bWebKitGTK\b/i.test(agent) ||
+    (agent.includes('AppleWebKit') && !/Chrome|Edg|Safari\/\d/.test(agent)) ||
+    (/android/i.test(agent) && hardwareConcurrency <= 4)
+  );
+}
+
+/** The user, or a weak web view, wants nothing to move. */
+export function wantsStillness(): boolean {
+  return (
+    document.body.classList.contains('reduced-effects') || matchMedia('(prefers-reduced-motion: reduce)').matches
+  );
 }
 
 function setMeta(name: string, content: string): void {

@@ -33,5 +33,6 @@ function closeTopMost(event: Event): void {
 }
 
 function closeOnEscape(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && !event.isComposing) closeTopMost(event);
+  // A key held down closes one, not all. In the middle of a composed character, Escape belongs to the keyboard.
+  if (event.key === 'Escape' && !event.repeat && !event.isComposing) closeTopMost(event);
 }

@@ -13,8 +13,10 @@ export async function copyText(text: string): Promise<boolean> {
 
 /** The old way, which also works on pages without encryption. */
 function copyByCommand(text: string): boolean {
+  const focusBefore = document.activeElement;
   const area = document.createElement('textarea');
   area.value = text;
+  area.readOnly = true; // no phone keyboard
   area.style.cssText = 'position: fixed; opacity: 0';
   try {
     // Inside a dialog, because the page behind it cannot be selected.
@@ -25,6 +27,7 @@ function copyByCommand(text: string): boolean {
     return false;
   } finally {
     area.remove();
+    if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
   }
 }
 

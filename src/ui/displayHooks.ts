@@ -1,6 +1,7 @@
 // Hooks that keep something on screen long enough to be read.
 import { useEffect, useRef, useState } from 'react';
 import { clock, every } from '../platform/clock';
+import { wantsStillness } from './appearance';
 
 const READABLE_MS = 4_000;
 /** Less than one sompi. */
@@ -14,11 +15,11 @@ export function useStickyFlag(flag: boolean, minMs = READABLE_MS): boolean {
   const since = useRef<number>(undefined);
   useEffect(() => {
     if (flag) {
-      since.current = since.current === undefined ? 0 : clock.now();
+      since.current = since.current === undefined ? -Infinity : clock.pageNow();
       return undefined;
     }
     const back = new AbortController();
-    const leftMs = (since.current ??= 0) + minMs - clock.now();
+    const leftMs = (since.current ??= -Infinity) + minMs - clock.pageNow();
     void clock.sleep(Math.max(0, leftMs), back.signal).then(() => back.signal.aborted || setHeld(false));
     return () => back.abort();
   }, [flag, minMs]);
@@ -66,8 +67,7 @@ export function useAnimatedNumber(target: number): number {
   useEffect(() => {
     const start = from.current;
     from.current = target;
-    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
-    if (isStill || Math.abs(target - start) < 0.1) {
+    if (Math.abs(target - start) < 0.1 || wantsStillness()) {
       setShown(target);
       return undefined;
     }

@@ -5,12 +5,13 @@ import { setLanguage } from '../i18n/language';
 import { showLanguage } from '../i18n/translate';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
-import { ACCENTS, applyStoredAppearance, currentAccent, setAccent } from './appearance';
+import { ACCENTS, applyStoredAppearance, currentAccent, isWeakWebView, setAccent } from './appearance';
 import { copyText, readClipboardText } from './clipboard';
 import { Dialog } from './Dialog';
-import { useStickyFlag } from './displayHooks';
+import { useAnimatedNumber, useStickyFlag } from './displayHooks';
 import { TextField } from './Field';
 import { LanguageNotice } from './LanguagePicker';
+import { QrCode } from './QrCode';
 import { SettingsRow } from './Rows';
 import { Tab, Tabs } from './Tabs';
 import { ToastProvider, useToast } from './Toasts';
@@ -19,7 +20,10 @@ let time: TestClock;
 beforeEach(() => {
   time = new TestClock();
 });
-afterEach(() => replaceClock());
+afterEach(() => {
+  replaceClock();
+  document.body.className = '';
+});
 
 const press = (key: string, on: EventTarget = document.body) =>
   happen(() => on.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })));
@@ -40,7 +44,7 @@ describe('dialogs', () => {
         )}
         {open > 1 && (
           <Dialog title="Second" onClose={() => setOpen(1)}>
-            Text
+            <button onClick={() => setOpen(0)}>Done</button>
           </Dialog>
         )}
       </>
@@ -69,6 +73,45 @@ describe('dialogs', () => {
     const leave = new Event('vesh:back', { cancelable: true });
     dispatchEvent(leave);
     expect(leave.defaultPrevented).toBe(false);
+  });
+
+  test('that close together set the page free', async () => {
+    const { host } = await renderPage(<TwoDialogs />);
+    button('Start').focus();
+    await happen(() => button('Start').click());
+    await happen(() => button('More').click());
+    expect(document.documentElement.style.overflow).toBe('hidden');
+    await happen(() => button('Done').click());
+    expect([dialogs(), host.inert, document.documentElement.style.overflow]).toEqual([[], false, '']);
+    expect(document.activeElement).toBe(button('Start'));
+  });
+
+  test('that open together lie one above the other', async () => {
+    const closed: string[] = [];
+    await renderPage(
+      <Dialog title="Around" onClose={() => closed.push('Around')}>
+        <Dialog title="Inside" onClose={() => closed.push('Inside')}>
+          <input ref={(input) => input?.focus()} />
+        </Dialog>
+      </Dialog>,
+    );
+    expect(document.activeElement?.tagName).toBe('INPUT');
+    await press('Escape');
+    expect([dialogs(), closed]).toEqual([['Around', 'Inside'], ['Inside']]);
+  });
+
+  test('keep their forms to themselves', async () => {
+    const submitted: string[] = [];
+    await renderPage(
+      <form onSubmit={() => submitted.push('payment')}>
+        <Dialog title="Contact" onClose={() => {}}>
+          <form id="contact" onSubmit={() => submitted.push('contact')} />
+        </Dialog>
+      </form>,
+    );
+    const submit = new Event('submit', { bubbles: true, cancelable: true });
+    await happen(() => document.querySelector('#contact')!.dispatchEvent(submit));
+    expect(submitted).toEqual(['contact']);
   });
 });
 
@@ -147,6 +190,7 @@ test('a field is tied to its label and to its error', async () => {
 });
 
 test('a language taken from the device is offered for confirmation once', async () => {
+  vi.stubGlobal('navigator', { languages: ['mirror'] });
   showLanguage('mirror');
   await renderPage(<LanguageNotice />);
   expect(document.querySelector('[role="note"]')?.textContent).toContain('your device language');
@@ -154,6 +198,13 @@ test('a language taken from the device is offered for confirmation once', async 
   expect(document.querySelector('[role="note"]')).toBeNull();
   expect(localStorage.getItem('lang')).toBe('mirror');
   await happen(() => setLanguage('en'));
+});
+
+test('a language chosen by hand is not called the device language', async () => {
+  await renderPage(<LanguageNotice />);
+  await happen(() => showLanguage('mirror')); // the choice shows first and is stored then
+  expect(document.querySelector('[role="note"]')).toBeNull();
+  await happen(() => showLanguage('en'));
 });
 
 test('the accent returns to green once, and then stays as chosen', () => {
@@ -167,6 +218,44 @@ test('the accent returns to green once, and then stays as chosen', () => {
   setAccent('green');
   localStorage.setItem('accent', 'mauve');
   expect(currentAccent()).toBe('green');
+});
+
+const WEBKIT = 'AppleWebKit/605.1.15 (KHTML, like Gecko)';
+test.for([
+  [`${WEBKIT} Version/17.4 Safari/605.1.15`, 8, false],
+  [`${WEBKIT} Mobile/15E148`, 8, true],
+  [`${WEBKIT} WebKitGTK/2.44 Version/17.4 Safari/605.1.15`, 8, true],
+  [`Linux; Android 14; ${WEBKIT} Chrome/120.0 Mobile Safari/537.36`, 8, false],
+  [`Linux; Android 14; ${WEBKIT} Chrome/120.0 Mobile Safari/537.36`, 4, true],
+  [`Linux; Android 14; ${WEBKIT} Chrome/120.0 Mobile Safari/537.36`, undefined, false],
+] as const)('%s with %s processors is a weak web view: %s', ([userAgent, hardwareConcurrency, weak]) => {
+  expect(isWeakWebView({ userAgent, ...(hardwareConcurrency && { hardwareConcurrency }) })).toBe(weak);
+});
+
+test('a number jumps where nothing should move', async () => {
+  let still = true;
+  vi.stubGlobal('matchMedia', () => ({ matches: still }));
+  function Amount({ of }: { of: number }) {
+    return String(useAnimatedNumber(of));
+  }
+  const { host, rerender } = await renderPage(<Amount of={1} />);
+  await rerender(<Amount of={5} />);
+  expect(host.textContent).toBe('5');
+  still = false;
+  await rerender(<Amount of={5.05} />);
+  expect(host.textContent).toBe('5.05');
+  await rerender(<Amount of={9} />);
+  expect(host.textContent).toBe('5.05');
+  await happen(async () => {
+    await time.pass(600);
+    await new Promise(requestAnimationFrame);
+  });
+  expect(host.textContent).toBe('9');
+});
+
+test('a text that is too long for a QR code leaves the place waiting', async () => {
+  await renderPage(<QrCode text={'a'.repeat(3_000)} label="Link" />);
+  expect([document.querySelector('.qr-empty') !== null, document.querySelector('img')]).toEqual([true, null]);
 });
 
 test.for<[string, object | undefined, object]>([
