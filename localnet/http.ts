@@ -9,6 +9,8 @@ export interface Call {
   /** What stands in place of the route's "*". */
   rest: string;
   query: URLSearchParams;
+  /** As it came, from the "?" on. */
+  search: string;
   headers: IncomingMessage['headers'];
   body: Uint8Array;
   /** When the caller has gone. */
@@ -110,7 +112,8 @@ export async function listen(port: number, routes: Routes, troubles: Troubles): 
 async function serve(request: IncomingMessage, response: ServerResponse, routes: Routes, troubles: Troubles): Promise<void> {
   const gone = new AbortController();
   response.on('close', () => gone.abort());
-  const [pathname = '', ...search] = request.url!.split('?');
+  const [pathname = ''] = request.url!.split('?');
+  const search = request.url!.slice(pathname.length);
   if (!PRIVATE.test(pathname)) {
     response.setHeader('Access-Control-Allow-Origin', '*');
     response.setHeader('Access-Control-Allow-Headers', 'X-Wallet-Token, Authorization, Content-Type');
@@ -121,7 +124,7 @@ async function serve(request: IncomingMessage, response: ServerResponse, routes:
     try {
       const [answer, rest] = find(routes, route);
       const body = await readBody(request);
-      const call = { path: pathname, rest, query: new URLSearchParams(search.join('?')), headers: request.headers, body, gone: gone.signal };
+      const call = { path: pathname, rest, query: new URLSearchParams(search), search, headers: request.headers, body, gone: gone.signal };
       return replyOf(await answer(call));
     } catch (error) {
       return refuse(error);

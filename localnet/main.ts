@@ -10,7 +10,7 @@ await ledgerReady;
 const network = await startNetwork({
   folder: process.env.LOCALNET_DATA ?? join(home, 'data'),
   secret: readSecret(join(home, 'network-key')),
-  site: join(root, 'dist'),
+  site: process.env.LOCALNET_SITE ?? join(root, 'dist'),
   port: Number(process.env.PORT ?? 8_500),
   ...(process.env.LOCALNET_BLOCKS && { firstBlocks: Number(process.env.LOCALNET_BLOCKS) }),
 }).catch((error: Error) => {

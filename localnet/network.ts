@@ -24,7 +24,7 @@ export interface NetworkOptions {
   folder: string;
   /** The verifier's secret, 32 bytes. */
   secret: Bytes;
-  /** Where the built app lies, if it is to be served. */
+  /** The app, if it is to be served: the folder where it was built, or the URL of a development server. */
   site?: string;
   /** The first of the ports; 0 for any. */
   port?: number;

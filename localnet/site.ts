@@ -1,4 +1,4 @@
-// The built app, compressed.
+// The app: built and compressed, or as a development server gives it.
 import { existsSync, readFileSync } from 'node:fs';
 import { extname, resolve, sep } from 'node:path';
 import { promisify } from 'node:util';
@@ -19,8 +19,25 @@ const TYPES: Record<string, string> = {
 const COMPRESSED = new Set(['.png', '.woff2']);
 const compress = promisify(brotliCompress);
 
-/** `script`: address of a script that the page runs before its own. */
-export function siteRoutes(folder: string, script?: string): Routes {
+/** `site`: a folder, or the URL of a development server. `script`: address of one that the page runs before its own. */
+export function siteRoutes(site: string, script?: string): Routes {
+  return site.startsWith('http') ? passOn(site, script) : builtRoutes(site, script);
+}
+
+/** Hot reload does not come this way: the page connects to the development server itself. */
+function passOn(origin: string, script?: string): Routes {
+  return {
+    'GET /*': async ({ path, search, headers }) => {
+      const response = await fetch(origin + path + search, { headers: { Accept: headers.accept ?? '*/*' } });
+      const type = response.headers.get('Content-Type') ?? 'text/plain';
+      const body = new Uint8Array(await response.arrayBuffer());
+      const isPage = script && path === '/';
+      return new Reply(isPage ? withScript(new TextDecoder().decode(body), script) : body, type, {}, response.status);
+    },
+  };
+}
+
+function builtRoutes(folder: string, script?: string): Routes {
   const packed = new Map<string, Promise<Uint8Array>>();
 
   async function answer({ path, rest, headers }: Call): Promise<Reply> {

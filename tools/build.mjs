@@ -2,15 +2,18 @@
 // measures the scan, into dist-localnet/. A process of its own, because Vite's build leaves NODE_ENV=production behind.
 import { build } from 'vite';
 
-await build({ logLevel: 'warn', mode: 'localnet' });
-await build({
-  configFile: false,
-  publicDir: false,
-  logLevel: 'warn',
-  build: {
-    ssr: true,
-    outDir: 'dist-localnet',
-    sourcemap: true,
-    rolldownOptions: { input: ['localnet/main.ts', 'tools/scanBench.ts'] },
-  },
-});
+const parts = process.argv.slice(2);
+if (parts.length === 0 || parts.includes('site')) await build({ logLevel: 'warn', mode: 'localnet' });
+if (parts.length === 0 || parts.includes('localnet')) {
+  await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: 'warn',
+    build: {
+      ssr: true,
+      outDir: 'dist-localnet',
+      sourcemap: true,
+      rolldownOptions: { input: ['localnet/main.ts', 'tools/scanBench.ts'] },
+    },
+  });
+}

@@ -12,6 +12,7 @@ const commands = {
   },
   /** The same with hot reload, and with the kit page at /kit.html. */
   dev() {
+    run('node', 'tools/build.mjs', 'localnet');
     run('node', 'tools/dev.mjs');
   },
   test() {
@@ -23,7 +24,7 @@ const commands = {
   },
   /** Measures the scan. */
   bench() {
-    run('node', 'tools/build.mjs');
+    run('node', 'tools/build.mjs', 'localnet');
     run('node', 'dist-localnet/scanBench.js');
   },
   /** The long random tests in full. */

@@ -33,19 +33,36 @@ export function equal(one: Bytes, other: Bytes): boolean {
 
 /** BLAKE2b-256. The label keeps hashes of different things apart. */
 export function hash(label: string, ...parts: readonly Bytes[]): Bytes {
-  return sodium.crypto_generichash(32, concat(labelBytes(label), ...parts), null);
+  return sodium.crypto_generichash(32, join(label, parts), null);
 }
 
 export function wideHash(label: string, ...parts: readonly Bytes[]): Bytes {
-  return sodium.crypto_generichash(64, concat(labelBytes(label), ...parts), null);
+  return sodium.crypto_generichash(64, join(label, parts), null);
 }
 
+/** A scan makes a dozen hashes for each block: most of them share this memory, which never leaves the two above. */
+const room = new Uint8Array(2_048);
+
+function join(label: string, parts: readonly Bytes[]): Bytes {
+  let end = LABEL_BYTES;
+  for (const part of parts) end += part.length;
+  const joined = end <= room.length ? room.subarray(0, end) : new Uint8Array(end);
+  joined.set(labelBytes(label));
+  let at = LABEL_BYTES;
+  for (const part of parts) {
+    joined.set(part, at);
+    at += part.length;
+  }
+  return joined;
+}
+
+const LABEL_BYTES = 16;
 const labels = new Map<string, Bytes>();
 
 function labelBytes(label: string): Bytes {
   const known = labels.get(label);
   if (known) return known;
-  const bytes = new Uint8Array(16);
+  const bytes = new Uint8Array(LABEL_BYTES);
   bytes.set(sodium.from_string(label));
   labels.set(label, bytes);
   return bytes;
@@ -84,10 +101,21 @@ export class Reader {
     return this.#bytes.subarray(from, this.at);
   }
 
-  u8 = () => this.#view.getUint8(this.#step(1));
-  u16 = () => this.#view.getUint16(this.#step(2));
-  u32 = () => this.#view.getUint32(this.#step(4));
-  u64 = () => this.#view.getBigUint64(this.#step(8));
+  u8(): number {
+    return this.#view.getUint8(this.#step(1));
+  }
+
+  u16(): number {
+    return this.#view.getUint16(this.#step(2));
+  }
+
+  u32(): number {
+    return this.#view.getUint32(this.#step(4));
+  }
+
+  u64(): bigint {
+    return this.#view.getBigUint64(this.#step(8));
+  }
 
   /** The bytes between two places. */
   between(from: number, to: number): Bytes {

@@ -40,7 +40,10 @@ export function outputKeys(shared: Bytes, oneTimeKey: Bytes, index: number): Out
 
 export const holderOf = (blind: Bytes, tag: Bytes) => hash('holder', tag, blind);
 
-export const commit = (value: bigint, holder: Bytes) => hash('commitment', u64(value), holder);
+/** `value` in 8 bytes. */
+const commitBytes = (value: Bytes, holder: Bytes) => hash('commitment', value, holder);
+
+export const commit = (value: bigint, holder: Bytes) => commitBytes(u64(value), holder);
 
 export function commitmentOf({ value, blind }: Note, tag: Bytes): Bytes {
   return commit(value, holderOf(blind, tag));
@@ -65,10 +68,10 @@ export function sealOutput(secret: Bytes, index: number, to: Destination, value:
 
 /** The note, when the output belongs to `tag`. */
 export function openOutput(output: Bytes, { blind, mask }: OutputKeys, tag: Bytes): Note | undefined {
-  const value = new Reader(xor(output.subarray(32, 40), mask)).u64();
-  const commitment = commitmentOf({ value, blind }, tag);
+  const value = xor(output.subarray(32, 40), mask);
+  const commitment = commitBytes(value, holderOf(blind, tag));
   for (let at = 0; at < 32; at += 1) if (commitment[at] !== output[at]) return undefined;
-  return { value, blind };
+  return { value: new Reader(value).u64(), blind };
 }
 
 /** A memo that cannot be read is empty: strangers may write anything there. */

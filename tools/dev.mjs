@@ -1,0 +1,34 @@
+// `npm run dev`: a development server with hot reload, and the local network in front of it.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer as createProbe } from 'node:net';
+import { createServer } from 'vite';
+
+const port = await freePort();
+const server = await createServer({
+  mode: 'localnet',
+  logLevel: 'warn',
+  // Pages come from the network's ports, and must know where to hear of changes.
+  server: { host: '127.0.0.1', port, strictPort: true, hmr: { clientPort: port } },
+});
+await server.listen();
+const site = `http://127.0.0.1:${port}`;
+console.log(`\n  The kit page: ${site}/kit.html`);
+
+const network = spawn(process.execPath, ['--enable-source-maps', 'dist-localnet/main.js'], {
+  stdio: 'inherit',
+  env: { ...process.env, LOCALNET_SITE: site },
+});
+process.on('SIGINT', () => {}); // the network ends first
+const [code] = await once(network, 'exit');
+await server.close();
+process.exit(code ?? 0);
+
+async function freePort() {
+  const probe = createProbe().listen(0, '127.0.0.1');
+  await once(probe, 'listening');
+  const { port: free } = probe.address();
+  probe.close();
+  await once(probe, 'close');
+  return free;
+}
