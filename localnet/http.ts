@@ -127,7 +127,7 @@ async function serve(request: IncomingMessage, response: ServerResponse, routes:
       const call = { path: pathname, rest, query: new URLSearchParams(search), search, headers: request.headers, body, gone: gone.signal };
       return replyOf(await answer(call));
     } catch (error) {
-      return refuse(error);
+      return refuse(request.complete ? error : new Refusal(400, 'This ended too early.'));
     }
   };
 

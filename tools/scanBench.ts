@@ -59,7 +59,7 @@ function bareRate(): number {
   const keys = Array.from({ length: 500 }, () => Uint8Array.from(randomBytes(32)));
   const start = performance.now();
   let made = 0;
-  for (; performance.now() - start < SECONDS * 1_000; made += keys.length) [...exchangeHere(secret, keys)];
+  while (performance.now() - start < SECONDS * 1_000) made += [...exchangeHere(secret, keys)].length;
   return (made * 1_000) / (performance.now() - start);
 }
 
