@@ -17,7 +17,7 @@ const commands = {
   },
   test() {
     installChromium();
-    run('npx', 'tsc', '-b');
+    run('npx', 'tsc', '-b', '--force');
     run('npx', 'oxlint', '-c', 'oxlint.config.mjs', 'src', 'localnet', 'e2e', 'tools');
     run('node', 'tools/build.mjs');
     run('npx', 'vitest', 'run');

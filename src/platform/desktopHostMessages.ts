@@ -1,5 +1,4 @@
 // What the app and the desktop host say to each other. Commands take one object of arguments or none.
-import type { DiagLevel } from './eventLog';
 
 /** The bridge that the desktop shell puts on the global object. A refusal rejects with a text for the user. */
 export interface DesktopBridge {
@@ -122,6 +121,9 @@ export interface WalletApiAnswer {
   status: number;
   body?: string;
 }
+
+/** How much the user wants logged. */
+export type DiagLevel = 'off' | 'normal' | 'verbose';
 
 /** How the platform keeps the log; the phone shell answers the same. */
 export interface DiagConfig {

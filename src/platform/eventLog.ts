@@ -1,12 +1,13 @@
 // The app's log: one call for everything worth knowing later. Records are scrubbed before anything keeps them, stay in
 // memory for the diagnostics screen, and go to the platform's own store in batches. Nothing here ever throws.
 import { clock } from './clock';
+import type { DiagLevel } from './desktopHostMessages';
 import { randomHex } from './random';
 import { type Fields, normalizeError, scrubFields } from './scrub';
 import { getStored, setStored } from './storage';
 
-/** How much the user wants logged. */
-export type DiagLevel = 'off' | 'normal' | 'verbose';
+export type { DiagLevel };
+
 export type RecordLevel = 'debug' | 'info' | 'warn' | 'error';
 export type Category = 'app' | 'perf' | 'diag' | 'ui' | 'nav' | 'net' | 'sync' | 'send' | 'signer' | 'err' | 'engine';
 

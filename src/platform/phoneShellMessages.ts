@@ -1,6 +1,5 @@
 // What the app and the phone shell say to each other. Every method takes one object of arguments or none.
-import type { DiagConfig, StoredLogStats } from './desktopHostMessages';
-import type { DiagLevel } from './eventLog';
+import type { DiagConfig, DiagLevel, StoredLogStats } from './desktopHostMessages';
 
 /** The bridge that the phone shell puts on the global object. */
 export interface PhoneBridge {
