@@ -65,7 +65,7 @@ test.for(ROUTES)('nonsense at %s gets a clear error, and the next caller an answ
     const text = encodeURIComponent(String.fromCharCode(...body.subarray(0, 80)));
     const response = await fetch(network.browser + path.replace('%', text), {
       method,
-      headers: { 'X-Wallet-Token': wallet.token },
+      headers: { 'X-Wallet-Token': wallet.token, 'Content-Type': 'application/json' },
       ...(method === 'POST' && { body: body as BodyInit }),
     });
     const answer = await response.text();

@@ -41,7 +41,13 @@ export class Follower {
   }
 
   async #walk(): Promise<void> {
-    while (!this.#step()) await otherWork();
+    try {
+      while (!this.#step()) await otherWork();
+    } catch (error) {
+      // What a device had handed over was no true scan. The next call begins anew.
+      console.error('A scan failed:', error);
+      this.engine = this.#newEngine();
+    }
   }
 
   #step(): boolean {

@@ -53,7 +53,7 @@ export interface Server {
 
 const MOST_BYTES = 1_000_000;
 const HOST = '127.0.0.1';
-/** These are for the network's own pages and tests: no page from elsewhere may read their answers. */
+/** For the network's own pages and tests: no other site that the user visits may read or change anything there. */
 const PRIVATE = /^\/(?:control|shell)\b/;
 
 export class Troubles {
@@ -122,12 +122,16 @@ async function serve(request: IncomingMessage, response: ServerResponse, routes:
   const work = async (): Promise<Reply> => {
     if (request.method === 'OPTIONS') return new Reply('', 'text/plain', {}, 204);
     try {
+      // Any site can post a form here, but not with this type.
+      if (PRIVATE.test(pathname) && request.method === 'POST' && request.headers['content-type'] !== 'application/json') {
+        throw new Refusal(415, 'This must be JSON.');
+      }
       const [answer, rest] = find(routes, route);
       const body = await readBody(request);
       const call = { path: pathname, rest, query: new URLSearchParams(search), search, headers: request.headers, body, gone: gone.signal };
       return replyOf(await answer(call));
     } catch (error) {
-      return refuse(request.complete ? error : new Refusal(400, 'This ended too early.'));
+      return refuse(error);
     }
   };
 
@@ -174,6 +178,7 @@ function replyOf(answer: unknown): Reply {
 
 function refuse(error: unknown): Reply {
   if (error instanceof Refusal) return json({ error: error.message, ...error.more }, error.status);
+  if ((error as NodeJS.ErrnoException).code === 'ECONNRESET') return json({ error: 'The caller has gone.' }, 400);
   console.error(error);
   return json({ error: 'The local network has failed. Its terminal says why.' }, 500);
 }

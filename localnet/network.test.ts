@@ -54,7 +54,7 @@ test('an order is paid once, however often it is prepared and submitted', async 
   const first = await ann.prepare(ben.address, VESH, order);
   const second = await ann.prepare(ben.address, VESH, order);
   const sigs = ann.sign(second, ben.address);
-  await expect(ann.submit(first.session, ann.sign(first, ben.address))).rejects.toThrow('Nothing was sent');
+  await expect(ann.submit(first.session, ann.sign(first, ben.address))).rejects.toThrow('Prepare it again');
 
   // The answer is lost on the way, so the device asks again.
   await control('trouble', { route: '/submit', cutAfter: 10, when: 'after' });

@@ -1,6 +1,6 @@
 // The app: built and compressed, or as a development server gives it.
 import { existsSync, readFileSync } from 'node:fs';
-import { extname, resolve, sep } from 'node:path';
+import { extname, join, resolve, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import { type Call, Refusal, Reply, type Routes } from './http';
@@ -38,6 +38,8 @@ function passOn(origin: string, script?: string): Routes {
 }
 
 function builtRoutes(folder: string, script?: string): Routes {
+  // As a header it binds the page's workers too.
+  const [, policy = ''] = /Content-Security-Policy" content="([^"]+)"/.exec(readFileSync(join(folder, 'index.html'), 'utf8')) ?? [];
   const packed = new Map<string, Promise<Uint8Array>>();
 
   async function answer({ path, rest, headers }: Call): Promise<Reply> {
@@ -47,7 +49,10 @@ function builtRoutes(folder: string, script?: string): Routes {
     const bytes = readFileSync(file);
     const body = script && !rest ? Buffer.from(withScript(bytes.toString(), script)) : bytes;
     // Names under /assets/ change with their content.
-    const cache = { 'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache' };
+    const cache = {
+      'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+      'Content-Security-Policy': policy,
+    };
     if (COMPRESSED.has(extname(file)) || !String(headers['accept-encoding']).includes('br')) return new Reply(body, type, cache);
     const done = packed.get(file) ?? compress(body, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } });
     packed.set(file, done);

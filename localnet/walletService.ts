@@ -224,7 +224,7 @@ export class WalletService {
   submit(token: string, session: string, signature: string): SubmitResult {
     const wallet = this.#get(token);
     const prepared = wallet.prepared.get(session);
-    if (!prepared) throw new Refusal(409, 'This payment was prepared too long ago. Nothing was sent.');
+    if (!prepared) throw new Refusal(409, 'This prepared payment is no longer known here. Prepare it again.');
     const { draft, request } = prepared;
     const { node, networkKey } = this.#parts;
     const bundle = prove(draft, readViewKey(wallet.fvk).owner, signature, networkKey);

@@ -1,6 +1,6 @@
 // What every simulated shell is made of: its methods, its events, and the script that brings both into the page.
 import { EventEmitter, on } from 'node:events';
-import { type Call, objectOf, Refusal, Reply, type Routes } from '../http';
+import { objectOf, Refusal, Reply, type Routes } from '../http';
 import { installBridge, type ShellKind } from './page';
 
 const SCRIPT = '/shell/bridge.js';
@@ -42,7 +42,6 @@ export function newShell(kind: ShellKind, methods: Methods, events: PageEvents, 
     [`GET ${SCRIPT}`]: () => new Reply(`(${String(installBridge)})('${kind}', '');`, 'text/javascript'),
     'GET /shell/events': ({ gone }) => new Reply(events.lines(gone), 'application/x-ndjson'),
     'POST /shell/*': async (call) => {
-      refuseOtherSites(call);
       const method = Object.hasOwn(methods, call.rest) ? methods[call.rest] : undefined;
       if (!method) throw new Refusal(404, `This shell has no "${call.rest}".`);
       try {
@@ -55,9 +54,4 @@ export function newShell(kind: ShellKind, methods: Methods, events: PageEvents, 
     },
   };
   return { routes, script: SCRIPT, stop };
-}
-
-/** Any site that the user visits can post a form here, but not with this type. */
-function refuseOtherSites({ headers }: Call): void {
-  if (headers['content-type'] !== 'application/json') throw new Refusal(415, 'This must be JSON.');
 }
