@@ -75,6 +75,17 @@ test.for(ROUTES)('nonsense at %s gets a clear error, and the next caller an answ
   expect((await fetch(`${network.browser}/daemon/health`)).ok).toBe(true);
 });
 
+test.for(['set_passphrase', 'install_local_components', 'wallet_api_request', 'diag_append', 'nothing'])(
+  'the simulated desktop says what is wrong with a strange %s',
+  async (command) => {
+    for (const body of ['{}', '{"passphrase":5,"lines":7,"selection":null,"timeoutMs":"x"}', '[]', '{']) {
+      const headers = { 'Content-Type': 'application/json' };
+      const response = await fetch(`${network.desktop}/shell/${command}`, { method: 'POST', headers, body });
+      expect([response.status < 500, await response.json()]).toEqual([true, { error: expect.stringMatching(/\w/) }]);
+    }
+  },
+);
+
 test('what is no HTTP at all closes only its own connection', async () => {
   const port = Number(new URL(network.browser).port);
   for (const text of ['\0\0\0', 'GET //[ HTTP/1.1\r\nHost: x\r\n\r\n', 'POST /control HTTP/1.1\r\nContent-Length: 999\r\n\r\n{']) {

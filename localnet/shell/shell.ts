@@ -49,6 +49,7 @@ export function newShell(kind: ShellKind, methods: Methods, events: PageEvents, 
       } catch (error) {
         // Not as a failed request: the browser would complain about it in the page's console.
         if (error instanceof Refusal) return { error: error.message };
+        if (error instanceof TypeError) throw new Refusal(400, `"${call.rest}" does not take this: ${error.message}`);
         throw error;
       }
     },
