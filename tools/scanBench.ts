@@ -16,6 +16,8 @@ const SECONDS = 2;
 const MANY_OUTPUTS = 1_000_000;
 /** A coinbase, and a payment with one payee. */
 const OUTPUTS_A_BLOCK = 3;
+/** A pool thread keeps nothing: its rubbish may be cleared often. */
+const SMALL = { maxYoungGenerationSizeMb: 2 };
 
 await ledgerReady;
 if (isMainThread) await measure();
@@ -67,7 +69,8 @@ function bareRate(): number {
 async function pool(threads: number): Promise<[KeyExchange, stop: () => Promise<unknown>]> {
   if (threads === 1) return [exchangeHere, async () => {}];
   const board = newExchangeBoard();
-  const workers = Array.from({ length: threads - 1 }, () => new Worker(fileURLToPath(import.meta.url), { workerData: board }));
+  const file = fileURLToPath(import.meta.url);
+  const workers = Array.from({ length: threads - 1 }, () => new Worker(file, { workerData: board, resourceLimits: SMALL }));
   await Promise.all(workers.map((worker) => once(worker, 'message')));
   return [exchangeOn(board, workers.length), () => Promise.all(workers.map((worker) => worker.terminate()))];
 }
