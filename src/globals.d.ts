@@ -1,12 +1,18 @@
 /** What a deployment may set at build time. `src/platform/settings.ts` reads it, and says what it means. */
 interface ImportMetaEnv {
   readonly VITE_WALLET_SERVICE?: string;
+  readonly VITE_ONION_SERVICE?: string;
   readonly VITE_CHAIN_GATEWAY?: string;
   readonly VITE_EXPLORER?: string;
+  readonly VITE_ORBOT_PLAY_STORE?: string;
+  readonly VITE_ORBOT_APP_STORE?: string;
   readonly VITE_WEB_DOMAIN?: string;
   readonly VITE_KNOWN_HOSTS?: string;
   /** Public key of the network: 64 hexadecimal digits. */
   readonly VITE_NETWORK_KEY?: string;
+  /** Version and time of the release, set by the build; without them it is a development build. */
+  readonly VITE_RELEASE?: string;
+  readonly VITE_BUILT?: string;
   /** Lets screens be tried in mirrored English. */
   readonly VITE_MIRROR?: string;
 }

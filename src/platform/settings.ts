@@ -4,10 +4,15 @@
 export const settings = {
   /** Public wallet service. */
   walletService: address(import.meta.env.VITE_WALLET_SERVICE),
+  /** The same service over Tor. */
+  onionService: address(import.meta.env.VITE_ONION_SERVICE),
   /** Chain data and submission for the wallet that runs in this browser. */
   chainGateway: address(import.meta.env.VITE_CHAIN_GATEWAY),
   /** Block explorer API. */
   explorer: address(import.meta.env.VITE_EXPLORER),
+  /** Where phones get the Tor client. */
+  orbotPlayStore: address(import.meta.env.VITE_ORBOT_PLAY_STORE),
+  orbotAppStore: address(import.meta.env.VITE_ORBOT_APP_STORE),
 
   /** Domain of this deployment, and further hosts of it. The log may name them; all others it replaces. */
   webDomain: import.meta.env.VITE_WEB_DOMAIN?.toLowerCase() ?? '',

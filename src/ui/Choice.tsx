@@ -13,16 +13,20 @@ interface ChoiceProps<Value extends string> {
 /** One of a few, side by side. */
 export function Choice<Value extends string>({ label, options, value, onChange, tabs }: ChoiceProps<Value>) {
   const state = (chosen: boolean) =>
-    tabs ? ({ role: 'tab', 'aria-selected': chosen, tabIndex: chosen ? 0 : -1 } as const) : { 'aria-pressed': chosen };
+    tabs ? ({ role: 'tab', 'aria-selected': chosen } as const) : ({ role: 'radio', 'aria-checked': chosen } as const);
+  // The tab key comes to the chosen one, or to the first while nothing is chosen.
+  const reached = value ?? options[0]?.value;
   return (
-    <div
-      className="choice"
-      role={tabs ? 'tablist' : 'group'}
-      aria-label={label}
-      {...(tabs && { onKeyDown: chooseWithArrows })}
-    >
+    <div className="choice" role={tabs ? 'tablist' : 'radiogroup'} aria-label={label}>
       {options.map((option) => (
-        <button key={option.value} type="button" {...state(option.value === value)} onClick={() => onChange(option.value)}>
+        <button
+          key={option.value}
+          type="button"
+          {...state(option.value === value)}
+          tabIndex={option.value === reached ? 0 : -1}
+          onKeyDown={chooseWithArrows}
+          onClick={() => onChange(option.value)}
+        >
           {option.label}
         </button>
       ))}

@@ -35,7 +35,7 @@ export function Field(props: FieldTexts & { children: (control: FieldControl) =>
         {helpers && <span className="helpers">{helpers}</span>}
       </div>
       {children({ id, ...below, ...(error ? { 'aria-invalid': true } : {}) })}
-      <div id={`${id}-below`} aria-live="polite" hidden={!error && !hint}>
+      <div id={`${id}-below`} className="field-below" aria-live="polite">
         {error ? <ErrorText>{error}</ErrorText> : hint}
       </div>
     </div>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import './Gate.css';
+import mark from './mark.svg?inline';
 
 /** The lock and first-run screens, outside the shell. */
 export function Gate({ children }: { children: ReactNode }) {
@@ -9,7 +10,7 @@ export function Gate({ children }: { children: ReactNode }) {
 export function Brand({ size = 88, children }: { size?: number; children?: ReactNode }) {
   return (
     <div className="brand">
-      <img src="/mark.svg" width={size} height={size} alt="" />
+      <img src={mark} width={size} height={size} alt="" />
       {children}
     </div>
   );

@@ -7,7 +7,7 @@ import './Tabs.css';
 
 export function Tabs({ label, children }: { label: string; children: ReactNode }) {
   return (
-    <div className="tabs" role="tablist" tabIndex={-1} aria-label={label} onKeyDown={chooseWithArrows}>
+    <div className="tabs" role="tablist" aria-label={label}>
       {children}
     </div>
   );
@@ -29,6 +29,7 @@ export function Tab({ selected, icon, end, children, ...rest }: TabProps) {
       role="tab"
       aria-selected={selected}
       tabIndex={selected ? 0 : -1}
+      onKeyDown={chooseWithArrows}
       className={classes('tab', end && 'tab-end')}
     >
       {icon && <Icon of={icon} />}

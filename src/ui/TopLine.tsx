@@ -5,9 +5,9 @@ import { Icon } from './Icon';
 import './TopLine.css';
 
 /** Wallet at the start; notice, connection and language at the end. */
-export function TopLine({ start, children }: { start?: ReactNode; children: ReactNode }) {
+export function TopLine({ start, children, ...rest }: ComponentProps<'header'> & { start?: ReactNode }) {
   return (
-    <header className="topline">
+    <header {...rest} className="topline">
       {start}
       <div className="topline-end">{children}</div>
     </header>

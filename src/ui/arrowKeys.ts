@@ -1,21 +1,27 @@
 import type { KeyboardEvent } from 'react';
 
 const STEPS: Partial<Record<string, (place: number, count: number, along: number) => number>> = {
-  ArrowRight: (place, count, along) => (place + along + count) % count,
-  ArrowLeft: (place, count, along) => (place - along + count) % count,
+  ArrowRight: (place, _, along) => place + along,
+  ArrowLeft: (place, _, along) => place - along,
+  ArrowDown: (place) => place + 1,
+  ArrowUp: (place) => place - 1,
   Home: () => 0,
   End: (_, count) => count - 1,
 };
 
-/** In a list of tabs the arrow keys choose; the tab key leaves it. Put it on the element around them. */
+/** In a row of tabs or radio buttons the arrow keys choose; the tab key leaves them. */
 export function chooseWithArrows(event: KeyboardEvent<HTMLElement>): void {
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]:not(:disabled)')];
-  const place = tabs.indexOf(event.target as HTMLElement);
+  const from = event.currentTarget;
+  const role = from.getAttribute('role');
   const step = STEPS[event.key];
-  if (!step || place < 0) return;
+  if (event.altKey || event.ctrlKey || event.metaKey) return; // the browser's own, such as "back"
+  // From a tab, up and down still scroll the page.
+  if (!step || (role === 'tab' && /Up|Down/.test(event.key))) return;
   event.preventDefault();
+  const options = [...from.parentElement!.querySelectorAll<HTMLElement>(`[role="${role}"]:not(:disabled)`)];
   // In a right-to-left language the next one stands on the left.
-  const next = tabs[step(place, tabs.length, getComputedStyle(event.currentTarget).direction === 'rtl' ? -1 : 1)];
+  const along = getComputedStyle(from).direction === 'rtl' ? -1 : 1;
+  const next = options.at(step(options.indexOf(from), options.length, along) % options.length);
   next?.focus();
   next?.click();
 }

@@ -9,6 +9,8 @@ import Settings from 'lucide-react/icons/settings';
 import ShieldAlert from 'lucide-react/icons/shield-alert';
 import Wallet from 'lucide-react/icons/wallet-cards';
 import { useEffect } from 'react';
+import { replaceClock } from '../../platform/clock';
+import { TestClock } from '../../platform/testClock';
 import { AmountField } from '../AmountField';
 import { Badge } from '../Badge';
 import { Button } from '../Button';
@@ -57,6 +59,7 @@ function KitDialog() {
 function KitToasts() {
   const toast = useToast();
   useEffect(() => {
+    replaceClock(new TestClock()); // time stands still, so that they stay
     toast.show('good', k('Received 44 VESH'));
     toast.show('info', k('Clipboard is empty'), k('Copy the address first, then tap Paste.'));
     toast.show('bad', k('Could not export the CSV on this device.'));
@@ -144,7 +147,7 @@ function KitShell({ desktop = false }: { desktop?: boolean }) {
       ] as const);
   return (
     <div className="shell" style={{ minBlockSize: desktop ? undefined : 0 }}>
-      <Nav label={k('Main')} homeLabel={k('VESH wallet home')} foot={desktop && <Badge>v1.0.52</Badge>}>
+      <Nav label={k(desktop ? 'Main, wide' : 'Main')} homeLabel={k('VESH wallet home')} foot={desktop && <Badge>v1.0.52</Badge>}>
         {items.map(([icon, name], place) => (
           <NavItem key={name} icon={icon} href="#/" current={place === 0}>
             {k(name)}
@@ -152,6 +155,7 @@ function KitShell({ desktop = false }: { desktop?: boolean }) {
         ))}
       </Nav>
       <TopLine
+        aria-label={k(desktop ? 'Top line, wide' : 'Top line')}
         start={
           <Pick icon={ChevronDown} title={k('Switch wallet')}>
             {k('Main wallet')}

@@ -21,6 +21,7 @@ import { Hint, TextArea, TextField } from '../Field';
 import { Brand } from '../Gate';
 import { IconButton } from '../IconButton';
 import { LanguageInline } from '../LanguagePicker';
+import mark from '../mark.svg?inline';
 import { LinkButton } from '../LinkButton';
 import { Notice } from '../Notice';
 import { Pair, Pairs } from '../Pairs';
@@ -49,7 +50,7 @@ export function KitPage() {
   return (
     <main className="page k-page">
       <header className="stack stack-close">
-        <img src="/mark.svg" width="48" height="48" alt="" />
+        <img src={mark} width="48" height="48" alt="" />
         <h1 className="display">{k('The kit')}</h1>
         <p className="quiet k-measure">
           {k('Every component in its states. One plane, two lines, one key, and a colour for what is live.')}
