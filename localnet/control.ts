@@ -22,14 +22,14 @@ export interface ControlActions {
 }
 
 export interface Trouble {
-  /** A part of what is asked, such as "POST /daemon/api/wallet/submit" or "/api/status". */
+  /** A part of what is asked, such as "POST /daemon/api/wallet/submit" or "/api/status". /control has no trouble. */
   route: string;
   /** How often; once when left out. */
   times?: number;
   delayMs?: number;
   /** Answers this in place of the truth. */
   status?: number;
-  /** What comes with `status`. Without one, its members are laid over the true answer. */
+  /** What comes with `status`. Without one, its members are laid over a true answer in JSON. */
   body?: string | object;
   /** The connection breaks after so many bytes of the answer. */
   cutAfter?: number;

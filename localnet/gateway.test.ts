@@ -74,3 +74,11 @@ test('a refused payment comes with a plain reason', async () => {
   const answer = await fetch(`${network.browser}/chain-gateway/submit`, { method: 'POST', body: 'nonsense' });
   expect([answer.status, await answer.text()]).toEqual([409, expect.stringMatching(/^rejected transaction/)]);
 });
+
+test('no chain file holds blocks that were taken back', async () => {
+  const files = async () => (await (await get('/shielded-chain/manifest-v2.json')).text()).match(/\d+\.chain/g);
+  expect(await files()).toEqual(['0.chain']);
+  await control('takeBack', { count: 25_000 });
+  expect(await files()).toBeNull();
+  expect((await get('/shielded-chain/0.chain')).status).toBe(404);
+});

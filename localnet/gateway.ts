@@ -54,6 +54,7 @@ export function mirrorRoutes(node: Node, networkSecret: Bytes): Routes {
   const fileOf = (index: number) => node.fileOf(index * FILE_BLOCKS + 1, (index + 1) * FILE_BLOCKS);
 
   function withNewest(): Segment[] {
+    while (segments.length > 0 && node.scoreOf(segments.at(-1)!.to.block) === undefined) segments.pop(); // taken back
     while ((segments.length + 2) * FILE_BLOCKS <= node.tip) {
       const index = segments.length;
       const bytes = fileOf(index);

@@ -82,7 +82,12 @@ export function under(base: string, routes: Routes): Routes {
 
 /** Takes the next free port from `port` on; 0 for any. */
 export async function listen(port: number, routes: Routes, troubles: Troubles): Promise<Server> {
-  const server = createServer((request, response) => void serve(request, response, routes, troubles));
+  const server = createServer((request, response) => {
+    serve(request, response, routes, troubles).catch((error) => {
+      if (!response.destroyed) console.error(error); // else the caller has gone
+      response.destroy();
+    });
+  });
   for (let wanted = port; ; wanted += 1) {
     try {
       await new Promise<void>((done, fail) => {
@@ -135,9 +140,10 @@ async function serve(request: IncomingMessage, response: ServerResponse, routes:
     }
   };
 
-  const trouble = troubles.take(route);
+  // Whoever asked for trouble must be able to end it.
+  const trouble = pathname === '/control' ? undefined : troubles.take(route);
   const reply = trouble ? await meet(trouble, work) : await work();
-  await send(response, reply, trouble?.cutAfter).catch(() => response.destroy());
+  await send(response, reply, trouble?.cutAfter);
 }
 
 function find(routes: Routes, route: string): [Routes[string], rest: string] {
@@ -186,12 +192,13 @@ function refuse(error: unknown): Reply {
 async function meet(trouble: Trouble, work: () => Promise<Reply>): Promise<Reply> {
   const { status, body = '', delayMs = 0, cutAfter, when } = trouble;
   const undone = when === 'before' && (status !== undefined || cutAfter !== undefined);
-  if (when === 'before') await sleep(delayMs);
+  if (when === 'before') await sleep(delayMs, undefined, { ref: false });
   const reply = undone ? json({}) : await work();
-  if (when === 'after') await sleep(delayMs);
+  if (when === 'after') await sleep(delayMs, undefined, { ref: false });
 
   if (status !== undefined) return typeof body === 'string' ? new Reply(body, 'text/html', {}, status) : json(body, status);
-  if (typeof body === 'string' || typeof reply.body !== 'string') return reply;
+  const isJson = reply.headers['Content-Type'] === 'application/json';
+  if (typeof body === 'string' || typeof reply.body !== 'string' || !isJson) return reply;
   return json({ ...JSON.parse(reply.body), ...body }, reply.status);
 }
 
@@ -202,7 +209,9 @@ async function send(response: ServerResponse, { body, headers, status }: Reply, 
   }
   const whole = typeof body === 'string' ? Buffer.from(body) : body;
   if (whole instanceof Uint8Array) {
-    response.writeHead(status, status === 204 ? {} : { ...headers, 'Content-Length': whole.length });
+    // To be cut off, even a short answer must promise more than comes.
+    const promised = cutAfter === undefined ? whole.length : Math.max(whole.length, cutAfter) + 1;
+    response.writeHead(status, status === 204 ? {} : { ...headers, 'Content-Length': promised });
     if (cutAfter === undefined) response.end(whole);
     else response.write(whole.subarray(0, cutAfter), () => response.destroy());
     return;
@@ -234,6 +243,20 @@ export function countOf(fields: Record<string, unknown>, name: string, fallback?
   const value = fields[name] ?? fallback;
   if (!Number.isSafeInteger(value) || (value as number) < 0) throw new Refusal(400, `"${name}" must be a whole number.`);
   return value as number;
+}
+
+export function troubleOf(fields: Record<string, unknown>): Trouble {
+  textOf(fields, 'route');
+  for (const name of ['times', 'delayMs', 'cutAfter']) countOf(fields, name, 0);
+  const { status = 200, body = '', when = 'before' } = fields;
+  if (!Number.isInteger(status) || Number(status) < 200 || Number(status) > 599) {
+    throw new Refusal(400, '"status" must be a number from 200 to 599.');
+  }
+  if (body === null || !['string', 'object'].includes(typeof body)) {
+    throw new Refusal(400, '"body" must be a text or an object.');
+  }
+  if (when !== 'before' && when !== 'after') throw new Refusal(400, '"when" must be "before" or "after".');
+  return fields as unknown as Trouble;
 }
 
 /** Runs what fails for bad input, and answers its complaint. */

@@ -7,11 +7,12 @@ const root = join(import.meta.dirname, '..');
 const home = join(root, '.localnet');
 
 await ledgerReady;
+const port = Number(process.env.PORT ?? 8_500);
 const network = await startNetwork({
   folder: process.env.LOCALNET_DATA ?? join(home, 'data'),
   secret: readSecret(join(home, 'network-key')),
   site: process.env.LOCALNET_SITE ?? join(root, 'dist'),
-  port: Number(process.env.PORT ?? 8_500),
+  port,
   ...(process.env.LOCALNET_BLOCKS && { firstBlocks: Number(process.env.LOCALNET_BLOCKS) }),
 }).catch((error: Error) => {
   console.error(`\n${error.message}\n`);
@@ -31,6 +32,15 @@ console.log(`
 
   These coins are for trying out the wallet; they are worth nothing. Ctrl+C stops it.
 `);
+
+const isMoved = [network.browser, network.desktop, network.android, network.ios].some(
+  (address, place) => !address.endsWith(`:${port + place}`),
+);
+if (port && isMoved) {
+  console.log(`  Other programs use some of the ports from ${port} on, so these are the next free ones.
+  A wallet that you made at another address is only there.
+`);
+}
 
 for (const signal of ['SIGINT', 'SIGTERM']) {
   process.once(signal, () => void network.stop().then(() => process.exit(0)));

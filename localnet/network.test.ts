@@ -147,7 +147,9 @@ test('trouble comes to the routes it is sent to, and ends', async () => {
   expect(await status()).toMatch('JSON');
   await control('trouble', { route: '/api/status', cutAfter: 0 });
   expect(await status()).toMatch('fetch failed');
-  await control('trouble', { route: '/api/status', times: 9, status: 503 });
+  await control('trouble', { route: '/api/status', cutAfter: 10 });
+  expect(await status()).toMatch('terminated');
+  await control('trouble', { route: '/', times: 9, status: 503 });
   await control('clear', {});
   expect(await status()).toMatchObject({ has_wallet: true });
 });

@@ -7,9 +7,9 @@ import { type Bytes, fromHex, hash, ledgerReady, toHex, u32 } from '../src/ledge
 import { addressOf, readAddress } from '../src/ledger/keys';
 import { verifierKey } from '../src/ledger/proof';
 import { Bank, FEWEST_BLOCKS } from './bank';
-import { controlOf, type ControlActions, type Trouble } from './control';
+import { controlOf, type ControlActions } from './control';
 import { explorerRoutes, gatewayRoutes, mirrorRoutes } from './gateway';
-import { countOf, listen, objectOf, orRefuse, Refusal, type Routes, type Server, textOf, Troubles, under } from './http';
+import { countOf, listen, objectOf, orRefuse, Refusal, type Routes, type Server, textOf, troubleOf, Troubles, under } from './http';
 import { Node } from './node';
 import { RecordLog } from './recordLog';
 import { desktopShell } from './shell/desktop';
@@ -45,8 +45,6 @@ export interface Network {
 const BANK_BLOCKS = 500;
 /** Payments take their time from the newest block that wallets see, so the chain must not be as old as the last stop. */
 const BLOCKS_AT_START = 11;
-/** Chain files end far below. */
-const MOST_TAKEN_BACK = 10_000;
 const MOST_AT_ONCE = 100_000;
 
 export async function startNetwork(options: NetworkOptions): Promise<Network> {
@@ -178,15 +176,17 @@ function controlRoute({ node, bank, service, clock, troubles, folder }: Controll
     },
     mine: (args) => node.payFor(args.to === null ? undefined : readAddress(textOf(args, 'to'))),
     takeBack(args) {
-      node.takeBack(atMost(MOST_TAKEN_BACK, countOf(args, 'count')));
+      node.takeBack(countOf(args, 'count'));
       return { tip: node.tip };
     },
-    rate: ({ blocksPerSecond }) => clock.rate(Number(blocksPerSecond)),
-    forget: (args) => service.forget(textOf(args, 'token')),
-    trouble(args) {
-      textOf(args, 'route');
-      troubles.add(args as unknown as Trouble);
+    rate({ blocksPerSecond }) {
+      if (typeof blocksPerSecond !== 'number' || blocksPerSecond < 0) {
+        throw new Refusal(400, '"blocksPerSecond" must be a number from 0 on.');
+      }
+      clock.rate(blocksPerSecond);
     },
+    forget: (args) => service.forget(textOf(args, 'token')),
+    trouble: (args) => troubles.add(troubleOf(args)),
     clear: () => troubles.clear(),
     folder: () => ({ folder }),
   };

@@ -1,5 +1,5 @@
 // The app: built and compressed, or as a development server gives it.
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { extname, join, resolve, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
@@ -14,9 +14,10 @@ const TYPES: Record<string, string> = {
   '.svg': 'image/svg+xml',
   '.wasm': 'application/wasm',
   '.webmanifest': 'application/manifest+json',
+  '.woff': 'font/woff',
   '.woff2': 'font/woff2',
 };
-const COMPRESSED = new Set(['.png', '.woff2']);
+const COMPRESSED = new Set(['.png', '.woff', '.woff2']);
 const compress = promisify(brotliCompress);
 
 /** `site`: a folder, or the URL of a development server. `script`: address of one that the page runs before its own. */
@@ -38,25 +39,38 @@ function passOn(origin: string, script?: string): Routes {
 }
 
 function builtRoutes(folder: string, script?: string): Routes {
-  // As a header it binds the page's workers too.
-  const [, policy = ''] = /Content-Security-Policy" content="([^"]+)"/.exec(readFileSync(join(folder, 'index.html'), 'utf8')) ?? [];
+  const index = join(folder, 'index.html');
   const packed = new Map<string, Promise<Uint8Array>>();
+
+  /** As small as it gets, like on a real server. It takes half a second, once. */
+  function pack(file: string, body: Uint8Array): Promise<Uint8Array> {
+    // The app may be built anew meanwhile.
+    const version = `${file} ${statSync(file).mtimeMs}`;
+    const done = packed.get(version) ?? compress(body, { params: { [constants.BROTLI_PARAM_SIZE_HINT]: body.length } });
+    packed.set(version, done);
+    return done;
+  }
+  // What every page needs is ready before somebody opens one.
+  for (const [, name] of existsSync(index) ? readFileSync(index, 'utf8').matchAll(/="\/(assets\/[^"]+\.(?:js|css))"/g) : []) {
+    const file = join(folder, name!);
+    void pack(file, readFileSync(file));
+  }
 
   async function answer({ path, rest, headers }: Call): Promise<Reply> {
     const file = resolve(folder, rest || 'index.html');
     const type = TYPES[extname(file)];
     if (!file.startsWith(folder + sep) || !type || !existsSync(file)) throw new Refusal(404, 'There is no such page.');
     const bytes = readFileSync(file);
-    const body = script && !rest ? Buffer.from(withScript(bytes.toString(), script)) : bytes;
+    // As a header it binds the page's workers too.
+    const [, policy = ''] = /Content-Security-Policy" content="([^"]+)"/.exec(readFileSync(index, 'utf8')) ?? [];
+    const body = script && file === index ? Buffer.from(withScript(bytes.toString(), script)) : bytes;
     // Names under /assets/ change with their content.
     const cache = {
       'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       'Content-Security-Policy': policy,
     };
     if (COMPRESSED.has(extname(file)) || !String(headers['accept-encoding']).includes('br')) return new Reply(body, type, cache);
-    const done = packed.get(file) ?? compress(body, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } });
-    packed.set(file, done);
-    return new Reply(await done, type, { ...cache, 'Content-Encoding': 'br' });
+    return new Reply(await pack(file, body), type, { ...cache, 'Content-Encoding': 'br' });
   }
   return { 'GET /*': answer };
 }

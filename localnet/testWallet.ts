@@ -14,9 +14,9 @@ export interface TestPayment {
 export class TestWallet {
   readonly #service: string;
   readonly token = randomUUID();
-  readonly #phrase = signer.new_wallet_mnemonic('mainnet').mnemonic;
-  readonly address = signer.address_from_seed(this.#phrase, 'mainnet');
-  readonly fvk = signer.fvk_hex(this.#phrase);
+  readonly phrase = signer.new_wallet_mnemonic('mainnet').mnemonic;
+  readonly address = signer.address_from_seed(this.phrase, 'mainnet');
+  readonly fvk = signer.fvk_hex(this.phrase);
 
   /** `service`: URL of the wallet service. */
   constructor(service: string) {
@@ -72,7 +72,7 @@ export class TestWallet {
     const amount = BigInt(amount_sompi_exact!);
     const [disclosed, spent] = [JSON.stringify(disclosure), JSON.stringify(spend_auth)];
     return JSON.parse(
-      signer.verify_and_sign_payment(this.#phrase, 'mainnet', to, amount, MOST_FEE_SOMPI, bundle_hex, disclosed, spent, memo),
+      signer.verify_and_sign_payment(this.phrase, 'mainnet', to, amount, MOST_FEE_SOMPI, bundle_hex, disclosed, spent, memo),
     );
   }
 
