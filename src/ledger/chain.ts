@@ -90,7 +90,7 @@ export function readPage(bytes: Bytes): Omit<Page, 'blocks'> & { count: number; 
       before = block.hash;
       yield block;
     }
-    if (reader.at !== bytes.length) throw new Error('This page is longer than its blocks.');
+    reader.end();
   }
   return { reorged, tip, after, daa, count, blocks };
 }

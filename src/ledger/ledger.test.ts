@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { type Bytes, concat, fromHex, hash, ledgerReady, Reader, toHex, u32, u64 } from './bytes';
+import { type Bytes, concat, fromHex, hash, ledgerReady, Reader, toHex, u32, u64, u8 } from './bytes';
 import { blockBytes, blockHash, coinbase, newMiner, pageBytes, readManifest, readPage, signManifest } from './chain';
 import { estimateFeeSompi, FEE_CAP_SOMPI, feeForInputs, FULL_TX_FEE_SOMPI } from './fees';
 import {
@@ -10,15 +10,27 @@ import {
   newPhrase,
   readAddress,
   readViewKey,
+  signAsOwner,
   signMessage,
   spendKey,
   verifyMessage,
   viewKeyHex,
   viewKeyOf,
 } from './keys';
-import { exchange, nullifierOf, openCopy, openMemo, openOutput, outputKeys, sealCopy, sealOutput } from './notes';
-import { type Draft, draftPayment, type Order, paymentId, readPayment, signPayment } from './payment';
-import { prove, verify } from './proof';
+import {
+  commitmentOf,
+  exchange,
+  type Note,
+  nullifierOf,
+  openCopy,
+  openMemo,
+  openOutput,
+  outputKeys,
+  sealCopy,
+  sealOutput,
+} from './notes';
+import { type Draft, draftPayment, type Order, type Payee, paymentId, readDraft, readPayment, signPayment, spendHash } from './payment';
+import { prove, verifierKey, verify } from './proof';
 import { Frontier, TreeStore } from './tree';
 import vectors from './vectors.json';
 
@@ -79,6 +91,25 @@ describe('published vectors', () => {
     }
     expect(store.at(Number(size))).toEqual(record);
     expect(frontier.at('', 0)).toMatchObject(record);
+  });
+});
+
+test('the tree of every size is what its definition says', () => {
+  const leaves = Array.from({ length: 70 }, (_, index) => hash('leaf', u32(index)));
+  const root = (from: number, size: number): Bytes =>
+    size === 1 ? leaves[from]! : hash('tree', root(from, size / 2), root(from + size / 2, size / 2));
+  /** Left of the newest leaf stands one finished subtree for each 1 among the binary digits of its number. */
+  const ommers = (newest: number) =>
+    [1, 2, 4, 8, 16, 32, 64].filter((size) => newest & size).map((size) => toHex(root((newest & -size) - size, size)));
+  const store = new TreeStore();
+  leaves.forEach((leaf, index) => {
+    const before = index > 0 && Frontier.from(store.at(index));
+    store.append(leaf);
+    const record = { size: index + 1, leaf: toHex(leaf), ommers: ommers(index) };
+    expect(store.at(index + 1)).toEqual(record);
+    if (!before) return;
+    before.append(leaf);
+    expect(before.at('', 0)).toMatchObject(record);
   });
 });
 
@@ -143,6 +174,21 @@ describe('texts that people bring', () => {
   });
 });
 
+test('a scan survives what strangers write', () => {
+  const { view, self } = account(0);
+  const weakKeys = [new Uint8Array(32), Uint8Array.from({ length: 32 }, (_, at) => (at === 0 ? 1 : 0))];
+  for (const oneTimeKey of weakKeys) {
+    expect(exchange(view, oneTimeKey)).toEqual(new Uint8Array(32));
+    const keys = outputKeys(exchange(view, oneTimeKey), oneTimeKey, 0);
+    const rubbish = new Uint8Array(662).fill(5);
+    expect([openOutput(rubbish, keys, self.tag), openMemo(rubbish, keys), openCopy(account(0), rubbish)]).toEqual([
+      undefined,
+      '',
+      undefined,
+    ]);
+  }
+});
+
 describe('a payment', () => {
   const NOW = Date.now();
   const spend = () => accountKey(PHRASE, 0);
@@ -154,10 +200,13 @@ describe('a payment', () => {
   ];
   const FEE = 3_000_000n;
   const payee = (to: string, amount = 400_000_000n, memo = 'Order 7') => ({ to, amount_sompi: String(amount), memo });
-  const make = (changes: { from?: number; payees?: ReturnType<typeof payee>[]; fee?: bigint; now?: number } = {}) => {
-    const { from = 0, payees = [payee(shop())], fee = FEE, now = NOW } = changes;
-    return draftPayment(account(from), 'mainnet', notes(), payees, fee, true, now);
+  const make = (
+    changes: { from?: number; spent?: Note[]; payees?: ReturnType<typeof payee>[]; fee?: bigint; now?: number } = {},
+  ) => {
+    const { from = 0, spent = notes(), payees = [payee(shop())], fee = FEE, now = NOW } = changes;
+    return draftPayment(account(from), 'mainnet', spent, payees, fee, true, now);
   };
+  const sameNoteTwice = () => make({ spent: [notes()[0]!, notes()[0]!] });
   const order = (): Order => ({
     network: 'mainnet',
     payees: [{ to: shop(), amount: 400_000_000n, memo: 'Order 7' }],
@@ -174,9 +223,11 @@ describe('a payment', () => {
   test.for<[string, (draft: Draft) => Draft, ((order: Order) => Order)?]>([
     ['network', (draft) => patch(draft, 0, Uint8Array.of(1))],
     ['network', (draft) => draft, (wanted) => ({ ...wanted, network: 'testnet' })],
+    ['network', (draft) => draft, (wanted) => ({ ...wanted, payees: [{ to: addressOf(account(1).self, 'testnet'), amount: 1n }] })],
+    ['network', (draft) => withChangeTo(draft, addressOf(account(0).self, 'testnet'))],
     ['expiry', () => make({ now: NOW + 48 * 3_600_000 })],
     ['payees', () => make({ payees: [payee(shop()), payee(thief(), 1_000n)] })],
-    ['payees', (draft) => ({ ...draft, bundle_hex: `${draft.bundle_hex}00` })],
+    ['payees', () => hideSecondPayee(make({ payees: [payee(shop()), payee(thief(), 1_000n)] }))],
     ['address', () => make({ payees: [payee(thief())] })],
     ['amount', () => make({ payees: [payee(shop(), 400_000_001n)] })],
     ['memo', () => make({ payees: [payee(shop(), undefined, 'Order 8')] })],
@@ -188,11 +239,49 @@ describe('a payment', () => {
     ['coins', (draft) => patch(draft, 51, new Uint8Array(32))],
     ['coins', (draft) => patch(draft, 51, paymentOf(draft).nullifiers[1]!)],
     ['coins', (draft) => ({ ...draft, spend_auth: [draft.spend_auth[0]!, draft.spend_auth[0]!] })],
+    ['coins', sameNoteTwice],
     ['coins', (draft) => ({ ...draft, spend_auth: [{ ...draft.spend_auth[0]!, amount_sompi: '1' }, draft.spend_auth[1]!] })],
     ['sums', (draft) => patch(draft, 9, u64(FEE - 1n))],
     ['fee', () => make({ fee: FEE + 1n })],
   ])('is not signed: %s (%#)', ([code, spoil, change = (wanted) => wanted]) => {
     expect(() => signPayment(spend(), spoil(make()), change(order()))).toThrow(expect.objectContaining({ code }));
+  });
+
+  function disclosing(draft: Draft, payees: Payee[]): Draft {
+    return { ...draft, disclosure: { ...draft.disclosure, payees } };
+  }
+
+  function withChangeTo(draft: Draft, to: string): Draft {
+    const [paid, change] = draft.disclosure.payees;
+    return disclosing(draft, [paid!, { ...change!, to }]);
+  }
+
+  function hideSecondPayee(draft: Draft): Draft {
+    const [paid, , change] = draft.disclosure.payees;
+    return disclosing(draft, [paid!, change!]);
+  }
+
+  test.for<[string, (draft: Draft) => object]>([
+    ['cut off', ({ bundle_hex }) => ({ bundle_hex: bundle_hex.slice(0, -2) })],
+    ['too long', ({ bundle_hex }) => ({ bundle_hex: `${bundle_hex}00` })],
+    ['without disclosure', () => ({ disclosure: undefined })],
+    ['without memos', ({ disclosure }) => ({
+      disclosure: { ...disclosure, payees: disclosure.payees.map((one) => ({ ...one, memo: undefined })) },
+    })],
+    ['with more than all coins', () => ({ spend_auth: [{ amount_sompi: String(2n ** 64n), blind: '00'.repeat(24) }] })],
+  ])('is not signed: a draft %s', ([, spoil]) => {
+    const draft = make();
+    expect(() => signPayment(spend(), { ...draft, ...spoil(draft) }, order())).toThrow('prepared a damaged payment');
+  });
+
+  test.for<[string, number, number]>([
+    ['a third network', 0, 2],
+    ['no note', 49, 0],
+    ['39 notes', 49, 39],
+    ['no change', 50, 1],
+  ])('is not read with %s', ([, at, value]) => {
+    const { bundle_hex } = patch(make(), at, u8(value));
+    expect(() => readPayment(new Reader(fromHex(bundle_hex)))).toThrow('not a payment');
   });
 
   /** The sender's own copy of the first output names the thief. */
@@ -203,17 +292,16 @@ describe('a payment', () => {
   }
 
   test('to oneself is not signed when it merges dust', () => {
-    const dust = [...notes(), { value: 2_999_999n, blind: new Uint8Array(24).fill(3) }];
+    const dust = { value: 2_999_999n, blind: new Uint8Array(24).fill(3) };
     const self = addressOf(account(0).self, 'mainnet');
-    const draft = draftPayment(account(0), 'mainnet', dust, [payee(self, 1n, '')], FEE, true, NOW);
+    const draft = make({ spent: [...notes(), dust], payees: [payee(self, 1n, '')] });
     const wanted: Order = { network: 'mainnet', payees: [{ to: self, amount: 1n }], maxFee: FEE };
     expect(() => signPayment(spend(), draft, wanted)).toThrow(expect.objectContaining({ code: 'dust' }));
   });
 
   const network = SECRET;
-  const networkKey = () => fromHex('ea4a6c63e29c520abef5507b132ec5f9954776aebebe7b92421eea691446d22c');
-  const bundleOf = (draft: Draft, from = 0, signer = from) =>
-    prove(draft, account(from).owner, signPayment(accountKey(PHRASE, signer), draft, order()), networkKey());
+  const bundleOf = (draft: Draft) =>
+    prove(draft, account(0).owner, signPayment(spend(), draft, order()), verifierKey(network));
 
   test('that is signed passes the verifier, reaches its recipient and stays in the history', () => {
     const draft = make();
@@ -240,8 +328,31 @@ describe('a payment', () => {
     expect(() => verify(concat(bundle, bundle), network)).toThrow('rejected transaction');
   });
 
+  /** A thief's own program signs whatever it is given. */
+  const signBlindly = (draft: Draft, signer = 0) => {
+    const commitments = readDraft(draft).notes.map((note) => commitmentOf(note, account(0).self.tag));
+    return toHex(signAsOwner(accountKey(PHRASE, signer), spendHash(paymentOf(draft), commitments)));
+  };
+
+  test.for<[string, (draft: Draft) => Draft, ((draft: Draft) => string)?]>([
+    ['wrong sums', (draft) => patch(draft, 9, u64(FEE + 1n))],
+    ['another nullifier', (draft) => patch(draft, 51, hash('another'))],
+    ['another nullifier', (draft) => ({ ...draft, spend_auth: [...draft.spend_auth].reverse() })],
+    ['another commitment', (draft) => patch(draft, outputAt(1), hash('another'))],
+    ['a note spent twice', sameNoteTwice],
+    ['These bytes are too long', (draft) => disclosing(draft, [...draft.disclosure.payees, payee(shop())])],
+    ['wrong signature', (draft) => draft, (draft) => signBlindly(draft, 1)], // somebody with the viewing key only
+    ['wrong signature', (draft) => draft, () => signBlindly(make())], // of another payment
+  ])('of a thief is rejected: %s (%#)', ([reason, spoil, sign = signBlindly]) => {
+    const good = make();
+    expect(signBlindly(good)).toBe(signPayment(spend(), good, order())); // so it fails for its own reason
+    const draft = spoil(good);
+    const bundle = prove(draft, account(0).owner, sign(draft), verifierKey(network));
+    expect(() => verify(bundle, network)).toThrow(`rejected transaction: ${reason}`);
+  });
+
   test('with a fee below the minimum is refused by the verifier', () => {
-    expect(() => verify(bundleOf(make({ fee: FEE - 1n })), network)).toThrow('below the minimum network fee');
+    expect(() => verify(bundleOf(make({ fee: FEE - 1n })), network)).toThrow(/^below the minimum network fee$/);
   });
 
   test.for<[string, () => unknown]>([
@@ -274,13 +385,15 @@ describe('pages and chain files', () => {
       [2, 2],
       [3, 3],
     ]);
-    for (const spoilt of [page().subarray(0, -1), concat(page(), Uint8Array.of(0))]) {
-      expect(() => [...readPage(spoilt).blocks()]).toThrow(/too early|longer than/);
+    const whole = page();
+    for (let end = 0; end < whole.length; end += 1) {
+      expect(() => [...readPage(whole.subarray(0, end)).blocks()], `${end} bytes`).toThrow('too early');
     }
+    expect(() => [...readPage(concat(whole, Uint8Array.of(0))).blocks()]).toThrow('too long');
   });
 
   test('are listed by the network only', () => {
-    const networkKey = fromHex('ea4a6c63e29c520abef5507b132ec5f9954776aebebe7b92421eea691446d22c');
+    const networkKey = verifierKey(SECRET);
     const manifest = signManifest([], SECRET);
     expect(readManifest(manifest, networkKey)).toEqual({ segments: [] });
     for (const forged of [manifest.replace('[]', '[1]'), manifest.slice(1), '', signManifest([], hash('thief'))]) {

@@ -143,50 +143,72 @@ function refuseUnless(holds: boolean, code: Refusal): asserts holds {
 /** Gives the signature in hexadecimal, or fails when draft and order differ. */
 export function signPayment(spend: Bytes, draft: Draft, order: Order): string {
   const key = viewKeyOf(spend);
-  const reader = new Reader(fromHex(draft.bundle_hex));
-  const payment = readPayment(reader);
-  refuseUnless(payment.bytes.length * 2 === draft.bundle_hex.length, 'payees');
-  refuseUnless(payment.network === order.network, 'network');
+  const { payment, secret, payees, notes } = readDraft(draft);
+  refuseUnless([payment, ...payees].every(({ network }) => network === order.network), 'network');
   refuseUnless(payment.expires <= Date.now() + LATEST_LIMIT_MS, 'expiry');
-
-  const { payees } = draft.disclosure;
   checkPayees(key, payees, order);
-  checkOutputs(key, payment, draft);
-  const notes = draft.spend_auth.map((note) => ({ value: amountOf(note), blind: fromHex(note.blind, 24) }));
+  checkOutputs(key, payment, secret, payees);
   const commitments = checkNotes(key, payment, notes);
 
-  const toItself = order.payees.every(({ to }) => isSame(readAddress(to), key.self));
+  const toItself = payees.every((payee) => isSame(payee, key.self));
   refuseUnless(!toItself || notes.every(({ value }) => value >= BigInt(MIN_FEE_SOMPI)), 'dust');
-  refuseUnless(sum(notes.map(({ value }) => value)) === sum(payees.map(amountOf)) + payment.fee, 'sums');
+  const spent = sum(notes.map(({ value }) => value));
+  refuseUnless(spent === sum(payees.map(({ amount }) => amount)) + payment.fee, 'sums');
   refuseUnless(payment.fee <= order.maxFee, 'fee');
   return toHex(signAsOwner(spend, spendHash(payment, commitments)));
 }
 
-function checkPayees(key: ViewKey, payees: readonly Payee[], order: Order): void {
+/** Who gets an output, as the draft discloses it. */
+interface Disclosed extends Destination {
+  network: Network;
+  amount: bigint;
+  memo: string;
+}
+
+/** A draft comes from outside: what is none fails here, and the rest can rely on its form, though not on its word. */
+export function readDraft(draft: Draft): { payment: Payment; secret: Bytes; payees: Disclosed[]; notes: Note[] } {
+  try {
+    const { bundle_hex, disclosure, spend_auth } = draft;
+    const reader = new Reader(fromHex(bundle_hex));
+    const payment = readPayment(reader);
+    reader.end();
+    return {
+      payment,
+      secret: fromHex(disclosure.secret, 32),
+      payees: disclosure.payees.map((payee) => {
+        if (typeof payee.memo !== 'string') throw new TypeError('This is not a memo.');
+        return { ...readAddress(payee.to), amount: amountOf(payee), memo: payee.memo };
+      }),
+      notes: spend_auth.map((note) => ({ value: amountOf(note), blind: fromHex(note.blind, 24) })),
+    };
+  } catch (cause) {
+    throw new Error('The wallet service prepared a damaged payment. Nothing was sent.', { cause });
+  }
+}
+
+function checkPayees(key: ViewKey, payees: readonly Disclosed[], order: Order): void {
   refuseUnless(payees.length === order.payees.length + 1, 'payees');
   for (const [index, ordered] of order.payees.entries()) {
     const payee = payees[index]!;
-    const [wanted, given] = [readAddress(ordered.to), readAddress(payee.to)];
-    refuseUnless(wanted.network === order.network && given.network === order.network, 'network');
-    refuseUnless(isSame(wanted, given), 'address');
-    refuseUnless(amountOf(payee) === ordered.amount, 'amount');
+    const wanted = readAddress(ordered.to);
+    refuseUnless(wanted.network === order.network, 'network');
+    refuseUnless(isSame(payee, wanted), 'address');
+    refuseUnless(payee.amount === ordered.amount, 'amount');
     refuseUnless(ordered.memo === undefined || payee.memo === ordered.memo, 'memo');
   }
-  refuseUnless(isSame(readAddress(payees.at(-1)!.to), key.self), 'change');
+  refuseUnless(isSame(payees.at(-1)!, key.self), 'change');
 }
 
-function checkOutputs(key: ViewKey, payment: Payment, { disclosure }: Draft): void {
-  const secret = fromHex(disclosure.secret, 32);
+function checkOutputs(key: ViewKey, payment: Payment, secret: Bytes, payees: readonly Disclosed[]): void {
   refuseUnless(equal(sodium.crypto_scalarmult_base(secret), payment.ephemeral), 'unreadable');
-  refuseUnless(payment.outputs.length === disclosure.payees.length, 'payees');
+  refuseUnless(payment.outputs.length === payees.length, 'payees');
   for (const [index, output] of payment.outputs.entries()) {
-    const payee = disclosure.payees[index]!;
-    const to = readAddress(payee.to);
-    const again = sealOutput(secret, index, to, amountOf(payee), payee.memo);
+    const payee = payees[index]!;
+    const again = sealOutput(secret, index, payee, payee.amount, payee.memo);
     refuseUnless(equal(again, output.subarray(0, COPY_AT)), 'unreadable');
     // A private send has no copy to open.
     const copy = openCopy(key, output);
-    refuseUnless(!copy || (isSame(copy.to, to) && equal(copy.shared, exchange(secret, to.box))), 'history');
+    refuseUnless(!copy || (isSame(copy.to, payee) && equal(copy.shared, exchange(secret, payee.box))), 'history');
   }
 }
 
@@ -206,10 +228,11 @@ export function spendHash(payment: Payment, commitments: readonly Bytes[]): Byte
 
 const isSame = (one: Destination, other: Destination) => equal(one.box, other.box) && equal(one.tag, other.tag);
 
-/** Amounts come from outside: only whole sompi count. */
-function amountOf({ amount_sompi }: { amount_sompi: string }): bigint {
-  if (typeof amount_sompi !== 'string' || !/^\d{1,20}$/.test(amount_sompi)) throw new Error('This is not an amount in sompi.');
-  return BigInt(amount_sompi);
+/** Amounts come from outside: only whole sompi count, and no more than 8 bytes hold. */
+function amountOf({ amount_sompi: text }: { amount_sompi: string }): bigint {
+  const amount = typeof text === 'string' && /^\d{1,20}$/.test(text) ? BigInt(text) : undefined;
+  if (amount === undefined || amount !== BigInt.asUintN(64, amount)) throw new Error('This is not an amount in sompi.');
+  return amount;
 }
 
 const sum = (values: readonly bigint[]) => values.reduce((total, value) => total + value, 0n);

@@ -3,23 +3,20 @@
 import sodium from 'libsodium-wrappers';
 import { type Bytes, concat, equal, fromHex, Reader, toHex, u64 } from './bytes';
 import { feeForInputs } from './fees';
-import { readAddress, tagOf } from './keys';
+import { tagOf } from './keys';
 import { commit, commitmentOf, exchange, holderOf, nullifierOf, outputKeys } from './notes';
-import { type Draft, type Payment, readPayment, spendHash } from './payment';
+import { type Draft, type Payment, readDraft, readPayment, spendHash } from './payment';
 
 /** The bundle that a node takes. `networkKey`: the verifier's public key. */
 export function prove(draft: Draft, owner: Bytes, signature: string, networkKey: Bytes): Bytes {
-  const payment = fromHex(draft.bundle_hex);
-  const secret = fromHex(draft.disclosure.secret, 32);
-  const oneTimeKey = sodium.crypto_scalarmult_base(secret);
-  const outputs = draft.disclosure.payees.flatMap(({ to, amount_sompi }, index) => {
-    const { box, tag } = readAddress(to);
-    const { blind } = outputKeys(exchange(secret, box), oneTimeKey, index);
-    return [u64(BigInt(amount_sompi)), holderOf(blind, tag)];
+  const { payment, secret, payees, notes } = readDraft(draft);
+  const outputs = payees.flatMap(({ box, tag, amount }, index) => {
+    const { blind } = outputKeys(exchange(secret, box), payment.ephemeral, index);
+    return [u64(amount), holderOf(blind, tag)];
   });
-  const notes = draft.spend_auth.flatMap(({ amount_sompi, blind }) => [u64(BigInt(amount_sompi)), fromHex(blind, 24)]);
-  const witness = concat(owner, fromHex(signature, 64), ...notes, ...outputs);
-  return concat(payment, sodium.crypto_box_seal(witness, sodium.crypto_sign_ed25519_pk_to_curve25519(networkKey)));
+  const spent = notes.flatMap(({ value, blind }) => [u64(value), blind]);
+  const witness = concat(owner, fromHex(signature, 64), ...spent, ...outputs);
+  return concat(payment.bytes, sodium.crypto_box_seal(witness, sodium.crypto_sign_ed25519_pk_to_curve25519(networkKey)));
 }
 
 /** What `prove` seals for, of the verifier's secret. */
@@ -66,6 +63,7 @@ function check(bundle: Bytes, networkSecret: Bytes): { payment: Payment; spent: 
     balance -= value;
     if (!equal(commit(value, witness.take(32)), output.subarray(0, 32))) throw new Error('another commitment');
   }
+  witness.end();
   const spent = commitments.map(toHex);
   if (new Set(spent).size < spent.length) throw new Error('a note spent twice');
   if (balance !== payment.fee) throw new Error('wrong sums');

@@ -29,7 +29,7 @@ export class Frontier {
   }
 
   static from({ size, leaf, ommers }: Subtrees): Frontier {
-    if (!Number.isSafeInteger(size) || size < 1 || ommers.length !== ones(size - 1)) {
+    if (!Number.isSafeInteger(size) || size < 1 || !Array.isArray(ommers) || ommers.length !== ones(size - 1)) {
       throw new Error('This is not a record of the tree.');
     }
     return new Frontier(
