@@ -4,6 +4,11 @@ interface ImportMetaEnv {
   readonly VITE_ONION_SERVICE?: string;
   readonly VITE_CHAIN_GATEWAY?: string;
   readonly VITE_EXPLORER?: string;
+  readonly VITE_PRICE_FEED?: string;
+  readonly VITE_DOWNLOADS?: string;
+  readonly VITE_CHAIN_FILES?: string;
+  readonly VITE_PUBLIC_NODES?: string;
+  readonly VITE_FORMER_PUBLIC_NODES?: string;
   readonly VITE_ORBOT_PLAY_STORE?: string;
   readonly VITE_ORBOT_APP_STORE?: string;
   readonly VITE_WEB_DOMAIN?: string;

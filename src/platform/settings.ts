@@ -10,6 +10,15 @@ export const settings = {
   chainGateway: address(import.meta.env.VITE_CHAIN_GATEWAY),
   /** Block explorer API. */
   explorer: address(import.meta.env.VITE_EXPLORER),
+  /** Says what a coin costs, at /api/otc/price. */
+  priceFeed: address(import.meta.env.VITE_PRICE_FEED),
+  /** Folder of the desktop releases, with a "/" at its end; "releases.json" in it lists them. */
+  downloads: address(import.meta.env.VITE_DOWNLOADS),
+  /** Folder of files with the chain's history, without a "/" at its end: wallet services catch up faster with them. */
+  chainFiles: address(import.meta.env.VITE_CHAIN_FILES),
+  /** Nodes that a phone's own wallet service may use (host:port), the first by default; and those of former releases. */
+  publicNodes: list(import.meta.env.VITE_PUBLIC_NODES),
+  formerPublicNodes: list(import.meta.env.VITE_FORMER_PUBLIC_NODES),
   /** Where phones get the Tor client. */
   orbotPlayStore: address(import.meta.env.VITE_ORBOT_PLAY_STORE),
   orbotAppStore: address(import.meta.env.VITE_ORBOT_APP_STORE),
