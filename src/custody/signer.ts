@@ -9,7 +9,7 @@ import { logError, logEvent } from '../platform/eventLog';
 type Signer = typeof import('./signerModule');
 
 /** What the device's signature looks like is the network's business: it is passed on as it is. */
-export type PaymentSignatures = unknown;
+export type PaymentSignatures = object;
 
 let loading: Promise<Signer> | undefined;
 

@@ -19,9 +19,9 @@ export { PaymentRefusedError } from '../ledger/payment';
 
 export const ready = ledgerReady;
 
-/** Has the platform derive the seed of a phrase: in script it would hold the page for 60 ms. */
+/** Has the platform derive the seed of a phrase: in script it would hold the page for 60 ms, as it does where a page without https has no `crypto.subtle`. */
 export async function preparePhrase(text: string): Promise<void> {
-  if (isPhrase(text)) await rememberSeed(text, deriveSeed);
+  if (globalThis.crypto.subtle && isPhrase(text)) await rememberSeed(text, deriveSeed);
 }
 
 /** BIP39: PBKDF2 with HMAC-SHA512, 2,048 rounds, salted with "mnemonic" and an empty passphrase. */

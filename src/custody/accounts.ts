@@ -1,0 +1,91 @@
+// The recovery phrase of this device, and which of its accounts each wallet is.
+import { listWallets } from '../connection/walletRegistry';
+import { getStored, removeStored, setStored } from '../platform/storage';
+import type { AddressKey } from './deviceSeeds';
+import { MNEMONIC, putKey, removeClearKey } from './keyStorage';
+import { isValidMnemonic } from './signer';
+import { changeKeys, readKeys } from './vault';
+
+/** "" when there is none, or when it cannot be read while the app is locked. */
+export function getDeviceMnemonic(): string {
+  return readKeys().get(MNEMONIC) ?? '';
+}
+
+export function hasDeviceMnemonic(): boolean {
+  return getDeviceMnemonic() !== '';
+}
+
+/** True once it is stored. */
+export async function setDeviceMnemonic(mnemonic: string): Promise<boolean> {
+  const text = mnemonic.trim();
+  if (!text) return false;
+  try {
+    await changeKeys((keys) => putKey(keys, MNEMONIC, text));
+  } catch {
+    return false;
+  }
+  return getDeviceMnemonic().trim() === text;
+}
+
+/** The one in the clear; `dropVaultMnemonic` removes the sealed one. */
+export function removeDeviceMnemonic(): void {
+  removeClearKey(MNEMONIC);
+}
+
+/** The first phrase that comes to this device is the one that further accounts are made from. */
+export async function adoptDeviceMnemonic(token: string, seed: string): Promise<void> {
+  if (!token || !seed.trim() || hasDeviceMnemonic()) return;
+  if (!(await isValidMnemonic(seed.trim())) || !(await setDeviceMnemonic(seed))) return;
+  if (getWalletAccount(token) === undefined) setWalletAccount(token, 0);
+}
+
+/** After the user has typed the phrase or key of a wallet, and `key` is what it holds for the wallet's address. */
+export async function rememberWalletAccount(token: string, typed: string, { account }: AddressKey): Promise<void> {
+  if (account === undefined) {
+    clearWalletAccount(token);
+    return;
+  }
+  const ofDevice = getDeviceMnemonic();
+  if (!ofDevice) await adoptDeviceMnemonic(token, typed).catch(() => {}); // it only matters for further accounts
+  if (!ofDevice || tidy(ofDevice) === tidy(typed)) setWalletAccount(token, account);
+  else clearWalletAccount(token);
+}
+
+const tidy = (phrase: string) => phrase.trim().toLowerCase().split(/\s+/).join(' ');
+
+const ACCOUNT = 'wallet_account_';
+const HIGHEST = 'account_high_water';
+
+/** Undefined for a wallet that is no account of this device's phrase. */
+export function getWalletAccount(token: string): number | undefined {
+  return wholeNumber(getStored(ACCOUNT + token));
+}
+
+export function setWalletAccount(token: string, account: number): void {
+  if (account > highestAccount()) setStored(HIGHEST, String(account));
+  setStored(ACCOUNT + token, String(account));
+}
+
+export function clearWalletAccount(token: string): void {
+  removeStored(ACCOUNT + token);
+}
+
+/** One that no wallet has or had: a removed wallet's account is not given out again. */
+export function nextAccountIndex(): number {
+  let account = highestAccount() + 1;
+  while (isTaken(account)) account += 1;
+  return account;
+}
+
+/** Gives back an account whose wallet could not be made. */
+export function releaseAccountIndex(account: number): void {
+  if (account === highestAccount() && !isTaken(account)) setStored(HIGHEST, String(account - 1));
+}
+
+const isTaken = (account: number) => listWallets().some(({ token }) => getWalletAccount(token) === account);
+
+const highestAccount = () => wholeNumber(getStored(HIGHEST)) ?? -1;
+
+function wholeNumber(text: string | undefined): number | undefined {
+  return text !== undefined && /^\d+$/.test(text) ? Number(text) : undefined;
+}

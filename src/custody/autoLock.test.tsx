@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pageLocks, replaceLocks } from '../platform/lock';
+import { TestClock } from '../platform/testClock';
+import { appLockAfter, setAppLockAfter, watchAutoLock } from './autoLock';
+import { storeDeviceSeed } from './deviceSeeds';
+import { deriveFast } from './testStorage';
+import { appLockUnlocked, enableAppLock } from './vault';
+
+let clock: TestClock;
+let stop: () => void;
+const onLock = vi.fn<() => void>();
+
+beforeEach(async () => {
+  clock = new TestClock();
+  replaceLocks(pageLocks());
+  deriveFast();
+  onLock.mockReset();
+  await storeDeviceSeed('5eed'.repeat(16));
+  await enableAppLock('123456', 'pin');
+  stop = watchAutoLock(onLock);
+});
+afterEach(() => stop());
+
+function show(state: DocumentVisibilityState): void {
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state);
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
+test.for<{ after?: number; hiddenS?: number; idleS?: number; locks: boolean }>([
+  { after: 0, hiddenS: 0, locks: true },
+  { hiddenS: 89, locks: false },
+  { hiddenS: 91, locks: true },
+  { after: 100, hiddenS: 99, locks: false },
+  { after: 100, hiddenS: 101, locks: true },
+  { idleS: 200, locks: false }, // the default is for the background only
+  { after: 0, idleS: 200, locks: false },
+  { after: 30, idleS: 28, locks: false },
+  { after: 30, idleS: 32, locks: true },
+])('after $after s: hidden for $hiddenS s, idle for $idleS s, locks: $locks', async ({ after, hiddenS, idleS = 0, locks }) => {
+  setAppLockAfter(after);
+  await clock.pass(idleS * 1_000);
+  if (hiddenS !== undefined) {
+    show('hidden');
+    await clock.pass(hiddenS * 1_000);
+  }
+  expect([appLockUnlocked(), onLock.mock.calls.length]).toEqual([!locks, locks ? 1 : 0]);
+});
+
+test('a page whose timers slept locks when it is seen again', async () => {
+  show('hidden');
+  vi.spyOn(clock, 'now').mockReturnValue(clock.now() + 90_000);
+  show('visible');
+  expect(appLockUnlocked()).toBe(false);
+});
+
+test('whoever uses the app or comes back in time is not locked out', async () => {
+  setAppLockAfter(30);
+  for (let times = 0; times < 4; times += 1) {
+    await clock.pass(20_000);
+    document.dispatchEvent(new Event('keydown'));
+    show('hidden');
+    await clock.pass(20_000);
+    show('visible');
+  }
+  expect(appLockUnlocked()).toBe(true);
+});
+
+test.for([
+  [100_000, 86_400],
+  [-5, 0],
+  [30.9, 30],
+  [undefined, undefined],
+])('%s seconds are kept as %s', ([seconds, kept]) => {
+  setAppLockAfter(seconds);
+  expect(appLockAfter()).toBe(kept);
+});
+
+test.for(['', ' ', '-1', 'soon', 'Infinity'])('a stored "%s" means the default', (text) => {
+  localStorage.setItem('app_lock_after_s', text);
+  expect(appLockAfter()).toBeUndefined();
+});

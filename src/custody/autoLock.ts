@@ -1,0 +1,79 @@
+// Locks the app when it has been left, or lain untouched, for as long as the user said.
+import { ageMs, clock, every } from '../platform/clock';
+import { getStored, removeStored, setStored } from '../platform/storage';
+import { appLockEnabled, appLockUnlocked, lockAppLock } from './vault';
+
+export const APP_LOCK_DEFAULT_AFTER_S = 90;
+export const APP_LOCK_MAX_AFTER_S = 86_400;
+
+const KEY = 'app_lock_after_s';
+
+/** Seconds; undefined for the default, which counts only while the app is in the background. */
+export function appLockAfter(): number | undefined {
+  const text = getStored(KEY)?.trim();
+  const seconds = Number(text);
+  return text && Number.isFinite(seconds) && seconds >= 0 ? clamped(seconds) : undefined;
+}
+
+export function setAppLockAfter(seconds: number | undefined): void {
+  if (seconds === undefined) removeStored(KEY);
+  else setStored(KEY, String(clamped(seconds)));
+}
+
+const clamped = (seconds: number) => Math.min(Math.max(Math.floor(seconds), 0), APP_LOCK_MAX_AFTER_S);
+
+const ACTIVITY = ['pointerdown', 'keydown', 'touchstart', 'wheel'];
+/** Timers may fire a little early. */
+const TIMER_SLACK_MS = 250;
+
+/** Tells `onLock` after it has locked. Gives the function that ends the watch. */
+export function watchAutoLock(onLock: () => void): () => void {
+  if (typeof document === 'undefined') return () => {};
+  const watch = new AbortController();
+  let lastActivity = clock.now();
+  /** While the page is hidden: since when, and what ends the wait for the lock. */
+  let hidden: { since: number; wait: AbortController } | undefined;
+
+  const canLock = () => appLockEnabled() && appLockUnlocked();
+  const limitMs = () => (appLockAfter() ?? APP_LOCK_DEFAULT_AFTER_S) * 1_000;
+  const isHiddenTooLong = () => hidden !== undefined && ageMs(hidden.since) >= limitMs();
+
+  function comeBack(): void {
+    hidden?.wait.abort();
+    hidden = undefined;
+    lastActivity = clock.now();
+  }
+  function lock(): void {
+    comeBack();
+    lockAppLock();
+    onLock();
+  }
+  async function waitWhileHidden(): Promise<void> {
+    const wait = new AbortController();
+    hidden = { since: clock.now(), wait };
+    await clock.sleep(limitMs() + TIMER_SLACK_MS, wait.signal);
+    if (!wait.signal.aborted && canLock() && isHiddenTooLong()) lock();
+  }
+  function lookAtPage(): void {
+    if (!canLock()) comeBack();
+    else if (document.visibilityState !== 'hidden') (isHiddenTooLong() ? lock : comeBack)();
+    else if (limitMs() === 0) lock();
+    else if (!hidden) void waitWhileHidden();
+  }
+  function lookAtIdleTime(): void {
+    const isWanted = (appLockAfter() ?? 0) > 0;
+    if (isWanted && document.visibilityState !== 'hidden' && canLock() && ageMs(lastActivity) >= limitMs()) lock();
+  }
+
+  const noteActivity = () => (lastActivity = clock.now());
+  // Before anybody can keep the event to himself.
+  for (const event of ACTIVITY) document.addEventListener(event, noteActivity, { passive: true, capture: true });
+  document.addEventListener('visibilitychange', lookAtPage);
+  void every(1_000, lookAtIdleTime, watch.signal);
+  return () => {
+    watch.abort();
+    hidden?.wait.abort();
+    for (const event of ACTIVITY) document.removeEventListener(event, noteActivity, { capture: true });
+    document.removeEventListener('visibilitychange', lookAtPage);
+  };
+}

@@ -1,0 +1,194 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { pageLocks, replaceLocks } from '../platform/lock';
+import { getDeviceMnemonic, setDeviceMnemonic } from './accounts';
+import { getDeviceSeed, setDeviceSeed, storeDeviceSeed } from './deviceSeeds';
+import { sealText } from './sealing';
+import { deriveFast, TestStorage } from './testStorage';
+import {
+  appLockEnabled,
+  appLockKind,
+  appLockUnlocked,
+  disableAppLock,
+  dropVaultMnemonic,
+  dropVaultWallet,
+  enableAppLock,
+  lockAppLock,
+  NothingToLock,
+  readKeys,
+  unlockAppLock,
+} from './vault';
+
+const A = 'a'.repeat(32);
+const B = 'b'.repeat(32);
+const [SEED, OTHER, THIRD] = ['5eed', '07e4', '3333'].map((digits) => digits.repeat(16)) as [string, string, string];
+const PHRASE = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about';
+
+let storage: TestStorage;
+let warnings: unknown[][];
+
+beforeEach(() => {
+  deriveFast();
+  replaceLocks(pageLocks());
+  storage = new TestStorage();
+  vi.stubGlobal('localStorage', storage);
+  storage.setItem('wallet_token', A);
+  warnings = vi.spyOn(console, 'warn').mockImplementation(() => {}).mock.calls;
+  lockAppLock();
+});
+
+/** All that is stored, to look for what must not be there. */
+const stored = () => JSON.stringify(storage.items);
+
+test('a lock seals every key, opens with its secret only, and goes again', async () => {
+  await storeDeviceSeed(SEED, A);
+  await storeDeviceSeed(OTHER, B);
+  await setDeviceMnemonic(PHRASE);
+  await enableAppLock('correct horse', 'passphrase');
+  expect([appLockEnabled(), appLockUnlocked(), appLockKind()]).toEqual([true, true, 'passphrase']);
+  expect(stored()).not.toMatch(/5eed|07e4|abandon/);
+  expect([getDeviceSeed(), getDeviceMnemonic()]).toEqual([SEED, PHRASE]);
+
+  lockAppLock();
+  expect([getDeviceSeed(), getDeviceMnemonic()]).toEqual(['', '']);
+  expect([await unlockAppLock('Correct horse'), await disableAppLock('')]).toEqual([false, false]);
+  expect(appLockUnlocked()).toBe(false);
+
+  expect(await disableAppLock('correct horse')).toBe(true);
+  expect([appLockEnabled(), getDeviceSeed(), getDeviceMnemonic()]).toEqual([false, SEED, PHRASE]);
+  // In the same run: nothing of the former lock is remembered.
+  await setDeviceSeed(THIRD);
+  await enableAppLock('another one', 'pin');
+  expect(getDeviceSeed()).toBe(THIRD);
+  lockAppLock();
+  expect([await unlockAppLock('correct horse'), await unlockAppLock('another one')]).toEqual([false, true]);
+  expect([...readKeys().values()].toSorted()).toEqual([SEED, OTHER, THIRD, PHRASE].toSorted());
+});
+
+test('a device that only watches has nothing to lock', async () => {
+  await expect(enableAppLock('123456', 'pin')).rejects.toThrow(NothingToLock);
+  expect(appLockEnabled()).toBe(false);
+});
+
+test('with the lock open, a new secret takes the place of the old one; a locked tab may not do that', async () => {
+  await storeDeviceSeed(SEED);
+  await enableAppLock('111111', 'pin');
+  await enableAppLock('222222', 'pin');
+  lockAppLock();
+  await expect(enableAppLock('333333', 'pin')).rejects.toThrow('set up already');
+  expect([await unlockAppLock('111111'), await unlockAppLock('222222')]).toEqual([false, true]);
+  expect(readKeys().size).toBe(1);
+});
+
+test('a key stored while the app is locked waits for the next unlock', async () => {
+  await storeDeviceSeed(SEED);
+  await enableAppLock('123456', 'pin');
+  lockAppLock();
+  expect(await storeDeviceSeed(OTHER)).toBe(true);
+  expect(getDeviceSeed()).toBe(OTHER);
+  await unlockAppLock('123456');
+  expect(stored()).not.toMatch(/07e4|unsealed/);
+  expect([getDeviceSeed(), readKeys().size]).toEqual([OTHER, 2]);
+});
+
+describe('an entry that does not open', () => {
+  async function damageEntryOf(token: string): Promise<void> {
+    const vault = JSON.parse(storage.getItem('app_lock_v2')!);
+    vault.wallets[token] = await sealText(OTHER, 'the former secret');
+    storage.setItem('app_lock_v2', JSON.stringify(vault));
+    lockAppLock();
+  }
+  beforeEach(async () => {
+    await storeDeviceSeed(SEED, A);
+    await storeDeviceSeed(OTHER, B);
+    await enableAppLock('123456', 'pin');
+    await damageEntryOf(B);
+  });
+
+  test('does not keep the others shut, and outlives the lock until its secret comes back', async () => {
+    expect(await unlockAppLock('123456')).toBe(true);
+    expect(warnings.flat().join()).toContain('a sealed entry did not open under the verified passphrase');
+    expect([...readKeys().keys()]).toEqual([A]);
+
+    await disableAppLock('123456');
+    expect(appLockEnabled()).toBe(false);
+    await enableAppLock('the former secret', 'passphrase');
+    lockAppLock();
+    await unlockAppLock('the former secret');
+    expect(readKeys().get(B)).toBe(OTHER);
+  });
+
+  test('stays beside the key that takes its place, and goes with its wallet', async () => {
+    await unlockAppLock('123456');
+    await storeDeviceSeed(THIRD, B);
+    expect(Object.keys(JSON.parse(storage.getItem('app_lock_v2')!).wallets)).toHaveLength(3);
+    await dropVaultWallet(B);
+    expect(Object.keys(JSON.parse(storage.getItem('app_lock_v2')!).wallets)).toEqual([A]);
+  });
+});
+
+test.for(['{"version":2,"wall', 'null', '[]'])('a vault that reads %s is kept for whoever can mend it', async (damaged) => {
+  storage.setItem('app_lock_v2', damaged);
+  expect(appLockEnabled()).toBe(false);
+  await storeDeviceSeed(SEED);
+  await enableAppLock('123456', 'pin');
+  expect(storage.items.filter(([item]) => item.startsWith('app_lock_damaged_'))).toEqual([[expect.any(String), damaged]]);
+});
+
+describe('locks of the first form', () => {
+  const store = async (token: string, seed: string, secret: string) =>
+    storage.setItem(`app_lock_v1_${token}`, JSON.stringify({ ...(await sealText(seed, secret)), kind: 'passphrase' }));
+
+  test('become one vault', async () => {
+    await store(A, SEED, 'secret');
+    await store(B, OTHER, 'secret');
+    expect([appLockEnabled(), appLockKind(), await unlockAppLock('wrong')]).toEqual([true, 'passphrase', false]);
+    expect(await unlockAppLock('secret')).toBe(true);
+    expect([getDeviceSeed(), readKeys().get(B), appLockKind()]).toEqual([SEED, OTHER, 'passphrase']);
+    expect(stored()).not.toContain('app_lock_v1_');
+  });
+
+  test('stay as they are when one does not open', async () => {
+    await store(A, SEED, 'secret');
+    await store(B, OTHER, 'another');
+    const before = stored();
+    expect(await unlockAppLock('secret')).toBe(false);
+    expect(stored()).toBe(before);
+  });
+});
+
+describe('when storage is full', () => {
+  beforeEach(async () => {
+    await storeDeviceSeed(SEED);
+    await enableAppLock('123456', 'pin');
+  });
+
+  test('a new key is refused, not half stored', async () => {
+    const before = stored();
+    storage.isFull = true;
+    expect(await storeDeviceSeed(OTHER)).toBe(false);
+    await expect(setDeviceSeed(OTHER)).rejects.toThrow('quota');
+    expect([stored(), getDeviceSeed()]).toEqual([before, SEED]);
+  });
+
+  test('the lock still opens, and does not come off', async () => {
+    lockAppLock();
+    await storeDeviceSeed(OTHER);
+    storage.isFull = true;
+    expect([await unlockAppLock('123456'), getDeviceSeed()]).toEqual([true, OTHER]);
+    await expect(disableAppLock('123456')).rejects.toThrow('quota');
+    storage.isFull = false;
+    lockAppLock();
+    expect([await unlockAppLock('123456'), readKeys().size]).toEqual([true, 2]);
+    expect(stored()).not.toMatch(/5eed|07e4/);
+  });
+});
+
+test('without its last key the lock is gone', async () => {
+  await storeDeviceSeed(SEED, A);
+  await setDeviceMnemonic(PHRASE);
+  await enableAppLock('123456', 'pin');
+  await dropVaultWallet(A);
+  expect(appLockEnabled()).toBe(true);
+  await dropVaultMnemonic();
+  expect([appLockEnabled(), appLockUnlocked(), storage.getItem('app_lock_v2')]).toEqual([false, false, null]);
+});
