@@ -1,0 +1,89 @@
+// Further accounts of this device's recovery phrase, each a wallet of its own.
+import { walletdApi } from '../connection/endpoints';
+import { createWallet, listWallets, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import {
+  clearWalletAccount,
+  getDeviceMnemonic,
+  getWalletAccount,
+  nextAccountIndex,
+  releaseAccountIndex,
+  setWalletAccount,
+} from '../custody/accounts';
+import { setBirthday, tokenBirthday } from '../custody/birthdays';
+import { isMnemonicSeed, storeDeviceSeed } from '../custody/deviceSeeds';
+import { accountSeedHex, fvkHex } from '../custody/signer';
+import { dropVaultWallet } from '../custody/vault';
+import '../i18n/en/app-wallet';
+import { friendlyError } from '../i18n/serverErrors';
+import { t } from '../i18n/translate';
+import { wipeWalletState } from './walletWipe';
+
+const ADD_MS = 45_000;
+
+/** Makes the next account the current wallet. The page is to be loaded again afterwards. */
+export async function addDeviceAccount(): Promise<void> {
+  const phrase = getDeviceMnemonic();
+  if (!phrase) throw new Error(t('addAccountWallet.noPhrase'));
+  const account = nextAccountIndex();
+  try {
+    const tip = await walletdApi.status().then(
+      ({ daa_score }) => daa_score ?? 0,
+      () => 0,
+    );
+    if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
+    selectWallet(await makeAccountWallet({ phrase, account, birthday: scanFrom(tip), timeoutMs: ADD_MS }));
+  } catch (error) {
+    throw new Error(friendlyError(error), { cause: error });
+  }
+}
+
+/** Accounts that are added again after a restore have a past. */
+function scanFrom(tip: number): number {
+  const ofPhrase = listWallets().filter(({ token }) => getWalletAccount(token) !== undefined);
+  return Math.min(tip, ...ofPhrase.map(({ token }) => tokenBirthday(token)).filter((birthday) => birthday > 0));
+}
+
+/** The accounts that a backup lists. Gives those that could not be added. */
+export async function restoreExtraAccounts(seed: string, accounts: readonly number[], birthday: number): Promise<number[]> {
+  if (!isMnemonicSeed(seed)) return [];
+  const held = new Set(listWallets().map(({ token }) => getWalletAccount(token)));
+  const failed: number[] = [];
+  for (const account of accounts) {
+    if (account <= 0 || held.has(account)) continue;
+    try {
+      await makeAccountWallet({ phrase: seed, account, birthday });
+    } catch {
+      failed.push(account);
+    }
+  }
+  return failed;
+}
+
+interface AccountWallet {
+  phrase: string;
+  account: number;
+  birthday: number;
+  timeoutMs?: number;
+}
+
+/** Gives its token, or leaves nothing behind. */
+async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: AccountWallet): Promise<string> {
+  const seed = await accountSeedHex(phrase, account);
+  const key = await fvkHex(seed);
+  const token = createWallet(false);
+  try {
+    if (!(await storeDeviceSeed(seed, token))) throw new Error(t('addAccountWallet.errStore'));
+    const { address } = await walletdApi.watch(key, birthday, token, timeoutMs);
+    setBirthday(birthday, address, token);
+    setWalletAccount(token, account);
+    upsertWallet(token, address);
+    return token;
+  } catch (error) {
+    clearWalletAccount(token);
+    releaseAccountIndex(account);
+    await wipeWalletState(token);
+    await dropVaultWallet(token);
+    removeWallet(token);
+    throw error;
+  }
+}

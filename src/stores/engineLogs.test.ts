@@ -1,0 +1,44 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type Network, startNetwork } from '../../localnet/network';
+import { installBridge } from '../../localnet/shell/page';
+
+const folder = mkdtempSync(join(tmpdir(), 'engine-logs-'));
+let network: Network;
+beforeAll(async () => {
+  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
+});
+afterAll(async () => {
+  globalThis.veshDesktop = undefined;
+  globalThis.veshPhone = undefined;
+  await network.stop();
+  rmSync(folder, { recursive: true });
+});
+
+test.for(['desktop', 'android', 'ios'] as const)("the engine's log of the %s can be read, without parts that are off", async (kind) => {
+  globalThis.veshDesktop = undefined;
+  installBridge(kind, network[kind]);
+  vi.resetModules();
+  const { phonePlugin } = await import('../platform/phoneShell');
+  const { setLogPart } = await import('../platform/eventLog');
+  const { engineLogs } = await import('./engineLogs');
+  if (kind !== 'desktop') {
+    await phonePlugin('EmbeddedEngine').start({ nodeAddr: 'node.vesh.example:16110', fastSync: true, chainFilesUrl: '' });
+  }
+  const ofFiles = /\] vesh_engine::chain_files: /;
+  expect(await engineLogs()).toMatch(ofFiles);
+  setLogPart('files', false);
+  expect(await engineLogs()).not.toMatch(ofFiles);
+  expect(await engineLogs()).toMatch(/\] vesh_engine::spend: /);
+  setLogPart('files', true);
+});
+
+test('a plain web page has no engine to read', async () => {
+  globalThis.veshDesktop = undefined;
+  globalThis.veshPhone = undefined;
+  vi.resetModules();
+  const { engineLogs } = await import('./engineLogs');
+  expect(await engineLogs()).toBe('');
+});

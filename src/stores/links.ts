@@ -1,0 +1,175 @@
+// Links that open the app, and the texts that payments are made of. Anyone can write either.
+import type { WalletStatus } from '../connection/serviceRecords';
+import type { Network } from '../ledger/keys';
+import { getStored, removeStored, setStored } from '../platform/storage';
+import { fieldsOf } from '../platform/storedValue';
+
+/** Of a memo, in bytes of UTF-8. */
+export const MEMO_MAX_BYTES = 512;
+
+const LONGEST_LINK = 1_024;
+const PENDING_PAYMENT = 'vesh_pending_payment_v1';
+const PENDING_VIEW_KEY = 'vesh_pending_view_key';
+
+// --- Links to watch a wallet
+
+/** A link asked to watch somebody's wallet, and the user has not answered yet. */
+export interface PendingWatch {
+  /** The viewing key: 192 hexadecimal digits in small letters. */
+  key: string;
+  /** DAA score; 0 for none. */
+  birthday: number;
+}
+
+export function isViewKey(text: string): boolean {
+  return /^[0-9a-f]{192}$/i.test(text.trim());
+}
+
+/** Takes the viewing key out of the address bar. It waits in this tab until it is cleared. */
+export function readPendingWatch(): PendingWatch | undefined {
+  const asked = new URLSearchParams(location.hash.split('?')[1]);
+  const link = readWatch(asked.get('key'), asked.get('b'));
+  if (!link) return parkedWatch();
+  // First of all, so that the key does not stay in the history whatever happens next.
+  history.replaceState(null, '', `${location.pathname}${location.search}#/`);
+  try {
+    sessionStorage.setItem(PENDING_VIEW_KEY, JSON.stringify(link));
+  } catch {
+    // The link then has to be opened again after a reload.
+  }
+  return link;
+}
+
+export function clearPendingWatch(): void {
+  try {
+    sessionStorage.removeItem(PENDING_VIEW_KEY);
+  } catch {
+    // Storage that refuses this has nothing of ours to keep.
+  }
+}
+
+function parkedWatch(): PendingWatch | undefined {
+  try {
+    const { key, birthday } = fieldsOf(JSON.parse(sessionStorage.getItem(PENDING_VIEW_KEY) ?? 'null'));
+    return readWatch(key, birthday);
+  } catch {
+    return undefined;
+  }
+}
+
+function readWatch(key: unknown, from: unknown): PendingWatch | undefined {
+  if (typeof key !== 'string' || !isViewKey(key)) return undefined;
+  const birthday = Math.floor(Number(from));
+  return { key: key.trim().toLowerCase(), birthday: birthday > 0 && Number.isFinite(birthday) ? birthday : 0 };
+}
+
+// --- Links to pay, and to a screen
+
+/** Gives what the link says in plain text, or nothing when it pays no address. */
+export function validPaymentLink(text: string): string | undefined {
+  const link = unwrapped(text.trim());
+  return link !== undefined && link.length <= LONGEST_LINK && isVeshAddress(link.split('?')[0]!) ? link : undefined;
+}
+
+/** Browsers encode the whole link behind the protocol; people write it as it is, and what is encoded in it stays so. */
+function unwrapped(text: string): string | undefined {
+  const [, rest] = /^web\+vesh:(.*)$/s.exec(text) ?? [];
+  if (rest === undefined) return text;
+  if (isVeshAddress(rest.split('?')[0]!)) return rest;
+  try {
+    return decodeURIComponent(rest);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Keeps the link for the wallet's screen, which takes it when it is there. */
+export function acceptPaymentLink(text: string): boolean {
+  const link = validPaymentLink(text);
+  if (link === undefined) return false;
+  setStored(PENDING_PAYMENT, link);
+  if (getStored(PENDING_PAYMENT) !== link) return false;
+  dispatchEvent(new Event('vesh-payment-link'));
+  return true;
+}
+
+export function takePendingPaymentLink(): string | undefined {
+  const link = getStored(PENDING_PAYMENT);
+  if (link === undefined) return undefined;
+  removeStored(PENDING_PAYMENT);
+  return validPaymentLink(link);
+}
+
+const SCREENS = new Map([
+  ['receive', '/?tab=receive'],
+  ['mine', '/mine'],
+  ['explore', '/explore'],
+]);
+
+/** The screen that a link such as "vesh-wallet://mine" names. */
+export function deepLinkRoute(text: string): string | undefined {
+  // Older web views find no host in addresses of schemes they don't know.
+  const [, host = ''] = /^vesh-wallet:\/\/([^/?#]*)/i.exec(text.trim()) ?? [];
+  return SCREENS.get(host);
+}
+
+// --- Payment texts
+
+const BECH32 = '[02-9ac-hj-np-z]';
+const VESH_ADDRESS = new RegExp(`^(?:vesh|torvane)(?:test|sim|dev)?:${BECH32}{60,80}$`);
+const KASPA_ADDRESS = new RegExp(`^kaspa(?:test|sim|dev)?:${BECH32}{50,80}$`);
+
+export function isVeshAddress(text: string): boolean {
+  return VESH_ADDRESS.test(text.trim());
+}
+
+export function isKaspaAddress(text: string): boolean {
+  return KASPA_ADDRESS.test(text.trim());
+}
+
+export interface PaymentUri {
+  /** As it was written; it may be none. */
+  address: string;
+  /** Whole coins. */
+  amount?: string;
+  memo?: string;
+  label?: string;
+}
+
+export function parsePaymentUri(text: string): PaymentUri {
+  const [address = '', ...rest] = text.trim().split('?');
+  const asked = new URLSearchParams(rest.join('?'));
+  const amount = asked.get('amount') ?? '';
+  const [memo, label] = [sanitizeText(asked.get('memo') ?? ''), sanitizeText(asked.get('label') ?? '')];
+  return {
+    address: address.trim(),
+    ...(/^\d*\.?\d+$/.test(amount) && { amount }),
+    ...(memo && { memo }),
+    ...(label && { label }),
+  };
+}
+
+/** Takes out what could make a text look like another one: marks that nobody sees, turned directions, line breaks. */
+export function sanitizeText(text: string): string {
+  return text
+    .replace(/[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF\u061C]/g, '')
+    .replace(/[\p{Cc}\s]+/gu, ' ')
+    .trim();
+}
+
+/** As many whole characters as fit. */
+export function truncateUtf8(text: string, maxBytes: number): string {
+  // Of a character that does not fit whole, nothing is read.
+  const { read } = new TextEncoder().encodeInto(text, new Uint8Array(maxBytes));
+  return text.slice(0, read);
+}
+
+/** Its beginning and its end, where a whole address has no room. */
+export function shortAddress(address: string): string {
+  const isLong = address.replace(/^(?:vesh|torvane)(?:test)?:/, '').length > 20;
+  return isLong ? `${address.slice(0, 16)}…${address.slice(-6)}` : address;
+}
+
+export function statusNetwork(status: Pick<WalletStatus, 'network'> | undefined): Network {
+  return status?.network === 'testnet' ? 'testnet' : 'mainnet';
+}

@@ -1,0 +1,54 @@
+// The payment being typed, so that it outlives a reload: one on the device, for a day, and only for its own wallet.
+import { ageMs, clock } from '../platform/clock';
+import { fieldsOf, storedValue } from '../platform/storedValue';
+
+export const SEND_DRAFT_TTL_MS = 24 * 3_600_000;
+
+export interface SendDraft {
+  to: string;
+  amount: string;
+  memo: string;
+}
+
+interface StoredDraft extends SendDraft {
+  /** The wallet that it belongs to. */
+  token: string;
+  at: number;
+}
+
+const stored = storedValue<StoredDraft | undefined>({
+  key: 'send_draft_v1',
+  read(json) {
+    const { token, at, to, amount, memo } = fieldsOf(json);
+    if (typeof token !== 'string' || typeof at !== 'number') return undefined;
+    const text = (value: unknown) => (typeof value === 'string' ? value : '');
+    return { token, at, to: text(to), amount: text(amount), memo: text(memo) };
+  },
+});
+
+export function loadSendDraft(token: string | undefined): SendDraft | undefined {
+  const draft = stored.get();
+  if (!draft || draft.token !== token) return undefined;
+  if (ageMs(draft.at) >= SEND_DRAFT_TTL_MS) {
+    clearSendDraft();
+    return undefined;
+  }
+  const { to, amount, memo } = draft;
+  return isEmpty(draft) ? undefined : { to, amount, memo };
+}
+
+export function saveSendDraft(token: string | undefined, { to, amount, memo }: SendDraft): void {
+  if (!token) return;
+  const draft = { token, at: clock.now(), to, amount, memo };
+  stored.set(isEmpty(draft) ? undefined : draft);
+}
+
+const isEmpty = ({ to, amount, memo }: SendDraft) => !to && !amount && !memo;
+
+export function forgetSendDraftOf(token: string): void {
+  if (stored.get()?.token === token) clearSendDraft();
+}
+
+export function clearSendDraft(): void {
+  stored.set(undefined);
+}

@@ -1,0 +1,55 @@
+// Direct messages sent from this device: the relay gives back only what others have written to us.
+import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
+
+export const SENT_DMS_PER_PEER = 500;
+
+export interface SentDm {
+  id: string;
+  /** The peer's public key in hexadecimal. */
+  peer: string;
+  content: string;
+  /** Seconds. */
+  created_at: number;
+}
+
+/** Oldest first, by peer. */
+export type SentDms = ReadonlyMap<string, readonly SentDm[]>;
+
+// Maps, because tokens and peers may be any word, those that every object knows included.
+const log = storedValue<ReadonlyMap<string, SentDms>>({
+  key: 'chat_sent_dms_v1',
+  read: (stored) => mapOf(stored, (wallet) => mapOf(wallet, (dms) => listOf(dms).filter(isSentDm))),
+  write: (wallets) => JSON.stringify(objectOf(wallets, objectOf)),
+});
+
+function mapOf<Value>(stored: unknown, read: (value: unknown) => Value): ReadonlyMap<string, Value> {
+  return new Map(Object.entries(fieldsOf(stored)).map(([name, value]) => [name, read(value)]));
+}
+
+function objectOf<Value>(map: ReadonlyMap<string, Value>, write: (value: Value) => unknown = (value) => value): object {
+  return Object.fromEntries([...map].map(([name, value]) => [name, write(value)]));
+}
+
+function isSentDm(stored: unknown): stored is SentDm {
+  const { id, peer, content, created_at } = fieldsOf(stored);
+  return [id, peer, content].every((text) => typeof text === 'string') && Number.isFinite(created_at);
+}
+
+/** Wallets without a token have "". */
+export function loadSentDms(token: string): SentDms {
+  return log.get().get(token) ?? new Map();
+}
+
+/** The same message again changes nothing. */
+export function recordSentDm(token: string, dm: SentDm): void {
+  const dms = loadSentDms(token);
+  const withPeer = dms.get(dm.peer) ?? [];
+  if (withPeer.some(({ id }) => id === dm.id)) return;
+  const next = [...withPeer, dm].sort((a, b) => a.created_at - b.created_at).slice(-SENT_DMS_PER_PEER);
+  log.set(new Map(log.get()).set(token, new Map(dms).set(dm.peer, next)));
+}
+
+export function forgetSentDms(token: string): void {
+  const rest = new Map(log.get());
+  if (rest.delete(token)) log.set(rest);
+}

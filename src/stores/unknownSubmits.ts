@@ -1,0 +1,87 @@
+// Payments that may have gone out without our knowing. Sending the same one again uses the same request id, and the
+// wallet service then says that it is done instead of paying twice.
+import { activeWalletToken } from '../connection/walletTokens';
+import { ageMs, clock } from '../platform/clock';
+import { fieldsOf, storedValue } from '../platform/storedValue';
+
+/** What makes two payments the same one. Amounts in sompi. */
+export interface SamePayment {
+  to: string;
+  amountSompi: bigint;
+  feeSompi?: number | undefined;
+  memo?: string | undefined;
+  /** It may go out in several parts. */
+  multi?: boolean | undefined;
+}
+
+interface Submit {
+  rid: string;
+  at: number;
+  /** Of the wallet that pays. */
+  token: string;
+}
+
+export const UNKNOWN_SUBMIT_TTL_MS = 86_400_000;
+
+type Submits = Readonly<Record<string, Submit>>;
+
+const store = storedValue<Submits>({
+  key: 'vesh_unknown_submits',
+  read: (stored) => Object.fromEntries(Object.entries(fieldsOf(stored)).flatMap(readSubmit)),
+  write: (submits) => (Object.keys(submits).length > 0 ? JSON.stringify(submits) : undefined),
+});
+
+function readSubmit([key, stored]: [string, unknown]): [string, Submit][] {
+  const { rid, at, token } = fieldsOf(stored);
+  return typeof rid === 'string' && typeof at === 'number' && typeof token === 'string' ? [[key, { rid, at, token }]] : [];
+}
+
+const payer = () => activeWalletToken() ?? '';
+const isCurrent = ({ at }: Submit) => ageMs(at) <= UNKNOWN_SUBMIT_TTL_MS;
+
+function change(keep: (submit: Submit, key: string) => boolean, added: Submits = {}): void {
+  const kept = Object.entries(store.get()).filter(([key, submit]) => isCurrent(submit) && keep(submit, key));
+  store.set({ ...Object.fromEntries(kept), ...added });
+}
+
+export function sendKeyOf({ to, amountSompi, feeSompi, memo = '', multi }: SamePayment): string {
+  return [to.trim(), amountSompi, feeSompi ?? '', memo.trim(), multi ? '1' : '0'].join('|');
+}
+
+/** `retry`: this payment was sent before, and nobody knows how that ended. */
+export function requestIdFor(payment: SamePayment): { rid: string; retry: boolean } {
+  const known = store.get()[sendKeyOf(payment)];
+  const isOurs = known && isCurrent(known) && known.token === payer();
+  return isOurs ? { rid: known.rid, retry: true } : { rid: newRequestId(), retry: false };
+}
+
+/** Each part of a payment has an id of its own. */
+export function partRequestId(rid: string, part: number): string {
+  return part === 0 ? rid : `${rid}.${part}`;
+}
+
+/** To be called before the payment leaves: a page that dies meanwhile would forget it. */
+export function markUnknownSubmit(payment: SamePayment, rid: string): void {
+  const key = sendKeyOf(payment);
+  const known = store.get()[key];
+  if (known?.rid === rid && isCurrent(known)) return;
+  change(() => true, { [key]: { rid, at: clock.now(), token: payer() } });
+}
+
+/** It is known how this payment ended, its parts included. */
+export function clearUnknownSubmit(rid: string): void {
+  const root = rid.split('.')[0];
+  change((submit) => submit.rid.split('.')[0] !== root);
+}
+
+/** Of a wallet that leaves this device. */
+export function forgetUnknownSubmitsOf(token: string): void {
+  change((submit) => submit.token !== token);
+}
+
+/** Pages without https have no `randomUUID`. */
+function newRequestId(): string {
+  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID();
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}

@@ -1,0 +1,141 @@
+// Everything that this device keeps of a wallet, and how it goes.
+import { cachedStatus } from '../connection/statusCache';
+import { everyKnownWallet, listWallets } from '../connection/walletRegistry';
+import { activeWalletToken, forgetActiveWalletToken, isWalletToken } from '../connection/walletTokens';
+import { getDeviceSeed } from '../custody/deviceSeeds';
+import { clock } from '../platform/clock';
+import { phonePlugin } from '../platform/phoneShell';
+import { platformKind } from '../platform/platformKind';
+import { getStored, removeStored } from '../platform/storage';
+import { forgetSendDraftOf } from './sendDraft';
+import { forgetSentDms } from './sentDms';
+import { forgetUnknownSubmitsOf } from './unknownSubmits';
+
+/** Each of these, followed by the wallet's token, holds something of that wallet. */
+export const WIPE_PREFIXES = [
+  'status_cache_',
+  'device_seed_',
+  'contacts_',
+  'local_txs_',
+  'last_known_',
+  'birthday_',
+  'seed_unsealed_',
+  'app_lock_v1_',
+  'wallet_account_',
+  'backup_pending_',
+  'watch_fvk_',
+  'local_receipts_',
+  'last_final_balance_',
+  'maintenance_last_run_',
+  'vesh_tx_labels_v1_',
+  'contacts_removed_',
+] as const;
+
+export interface LeavingWallet {
+  token: string;
+  address: string;
+  /** "" when the device holds none, or holds it sealed. */
+  seed: string;
+}
+
+type Forget = (wallet: LeavingWallet) => Promise<unknown>;
+
+const forgetters: Forget[] = [];
+
+/**
+ * Folders above this one keep databases: scans, chat messages. The shell plugs in how they forget a wallet. What was in
+ * web storage is gone by then.
+ */
+export function plugForget(forget: Forget): void {
+  forgetters.push(forget);
+}
+
+/**
+ * Removes all that is known of a wallet; without a token, of the one in use. Never fails. To be awaited before the page
+ * is left: databases and the keychain take their time.
+ */
+export async function wipeWalletState(given?: string): Promise<void> {
+  const active = activeWalletToken() ?? 'default';
+  const token = given || active;
+  const seed = token === active ? getDeviceSeed() : (getStored(`device_seed_${token}`) ?? '');
+  const address = walletAddressOf(token);
+  const isLast = address !== '' && !listWallets().some((other) => other.address === address && other.token !== token);
+
+  const keys = [
+    ...WIPE_PREFIXES.map((prefix) => prefix + token),
+    ...storedKeys().filter((key) => isKeyOfToken(key, token) || (isLast && isKeyOfAddress(key, address))),
+  ];
+  keys.forEach(removeStored);
+  forgetSendDraftOf(token);
+  // Some call a wallet without a token "".
+  for (const name of token === 'default' ? [token, ''] : [token]) {
+    forgetSentDms(name);
+    forgetUnknownSubmitsOf(name);
+  }
+  if (token === active) leaveActiveWallet();
+
+  const wallet = { token, address, seed };
+  await settled([forgetInKeychain(keys), ...(isLast ? forgetters.map(async (forget) => forget(wallet)) : [])]);
+}
+
+function isKeyOfToken(key: string, token: string): boolean {
+  return (
+    key.startsWith(`device_seed_stray_${token}_`) ||
+    (key.startsWith('timing_') && key.endsWith(`_${token}`)) ||
+    key.startsWith('qr_') // of every wallet: they are drawn again when wanted
+  );
+}
+
+/** The wallet in this browser keeps its things by address, some with more behind it. */
+function isKeyOfAddress(key: string, address: string): boolean {
+  return key === `birthday_addr_${address}` || (key.startsWith('browser_') && `${key}:`.includes(`:${address}:`));
+}
+
+function leaveActiveWallet(): void {
+  forgetActiveWalletToken();
+  clearSession();
+}
+
+export function clearSession(): void {
+  try {
+    sessionStorage.clear();
+  } catch {
+    // Storage that refuses this has nothing of ours to keep.
+  }
+}
+
+export function storedKeys(): string[] {
+  try {
+    return Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place) ?? '');
+  } catch {
+    return [];
+  }
+}
+
+/** On iOS the keychain holds copies, which would come back at the next start. */
+export async function forgetInKeychain(keys: readonly string[]): Promise<void> {
+  if (platformKind() !== 'ios') return;
+  const keychain = phonePlugin('SecureStore');
+  await Promise.all(keys.map((key) => keychain.remove({ key }).catch(() => keychain.remove({ key }))));
+}
+
+const LONGEST_WAIT_MS = 10_000;
+
+/** When all of it has ended, one way or the other. What hangs must not keep the user from going on. */
+export async function settled(works: readonly Promise<unknown>[]): Promise<void> {
+  const ended = new AbortController();
+  await Promise.race([Promise.allSettled(works), clock.sleep(LONGEST_WAIT_MS, ended.signal)]);
+  ended.abort();
+}
+
+export function walletAddressOf(token: string): string {
+  const known = everyKnownWallet().find((wallet) => wallet.token === token);
+  return cachedStatus(token)?.address ?? known?.address ?? '';
+}
+
+/** For hiding them in logs, where some are written in small letters. */
+export function knownWalletTokens(): string[] {
+  const tokens = [activeWalletToken() ?? '', ...everyKnownWallet().map(({ token }) => token)];
+  const spellings = tokens.flatMap((token) => [token.trim(), token.trim().toLowerCase()]);
+  return [...new Set(spellings)].filter(isWalletToken);
+}
