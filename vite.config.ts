@@ -1,8 +1,9 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { sitePlugin } from './tools/sitePlugin.ts';
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), sitePlugin()],
   build: {
     // As data: addresses, small files would be refused to fetch by the content-security policy.
     assetsInlineLimit: 0,

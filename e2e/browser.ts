@@ -9,7 +9,7 @@ const NAMES = ['chromium', 'chromium-browser', 'google-chrome'];
 
 let browser: Promise<Browser> | undefined;
 
-function findChromium(): string {
+export function findChromium(): string {
   const folders = (process.env.PATH ?? '').split(delimiter);
   const paths = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
   return paths.find((path) => existsSync(path)) ?? NAMES[0]!;
@@ -28,7 +28,9 @@ export const test = base.extend<{ context: BrowserContext; phone: Page; desk: Pa
     const context = await (await browser).newContext();
     const complaints: string[] = [];
     context.on('console', (message) => {
-      if (['error', 'warning'].includes(message.type())) complaints.push(message.text());
+      // Tests take the network away on purpose.
+      const isWanted = message.text().includes('ERR_INTERNET_DISCONNECTED');
+      if (['error', 'warning'].includes(message.type()) && !isWanted) complaints.push(message.text());
     });
     context.on('weberror', (error) => complaints.push(String(error.error())));
     await hand(context);

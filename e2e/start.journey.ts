@@ -1,26 +1,90 @@
+import type { Page } from 'playwright-core';
 import { expect, inject } from 'vitest';
+import { controlOf } from '../localnet/control';
 import { barriers, test } from './browser';
 
 const { browser, desktop, android, ios } = inject('network');
+const heading = (page: Page) => page.getByRole('heading', { level: 1 }).textContent();
+const splashGone = (page: Page) => page.locator('#boot-splash').waitFor({ state: 'detached' });
+const navigation = (page: Page) => page.getByRole('navigation').getByRole('link').allInnerTexts();
+
+test('in a browser the app opens at once', async ({ phone }) => {
+  await phone.goto(browser);
+  expect(await heading(phone)).toBe('Welcome');
+  expect(await navigation(phone)).toEqual(['Wallet', 'Settings']);
+  await splashGone(phone);
+  expect(await barriers(phone)).toEqual([]);
+});
+
+test('on a desktop it asks how to connect, once', async ({ desk }) => {
+  await desk.goto(desktop);
+  expect(await heading(desk)).toBe('Choose how to connect');
+  await splashGone(desk);
+  expect(await barriers(desk)).toEqual([]);
+  await desk.getByRole('button', { name: 'Continue' }).click();
+  await desk.getByRole('heading', { name: 'Welcome' }).waitFor();
+  expect(await navigation(desk)).toEqual(['V\nESH', 'Wallet']);
+  await desk.reload();
+  await desk.getByRole('heading', { name: 'Welcome' }).waitFor();
+});
 
 test.for([
-  ['a browser', browser, 'undefined undefined'],
-  ['the desktop shell', desktop, 'object undefined'],
-  ['the Android shell', android, 'undefined object'],
-  ['the iPhone shell', ios, 'undefined object'],
-] as const)('the app opens in %s', async ([, address, shells], { phone }) => {
+  ['Android', android],
+  ['an iPhone', ios],
+] as const)('on %s the phone can be the wallet service itself', async ([, address], { phone }) => {
   await phone.goto(address);
-  expect(await phone.textContent('h1')).toBe('Welcome');
-  expect(await phone.evaluate(() => `${typeof globalThis.veshDesktop} ${typeof globalThis.veshPhone}`)).toBe(shells);
+  expect(await heading(phone)).toBe('Set up your wallet');
+  await splashGone(phone);
   expect(await barriers(phone)).toEqual([]);
+  await phone.getByRole('button', { name: 'Run on this phone' }).click();
+  await phone.getByRole('button', { name: 'Start on this phone' }).click();
+  await phone.getByRole('heading', { name: 'Welcome' }).waitFor();
+  expect(await phone.evaluate(() => localStorage.getItem('walletd_base'))).toMatch(/^http:\/\/127\.0\.0\.1:\d+$/);
 });
 
 test('it speaks the language that was chosen, from right to left too', async ({ desk }) => {
   await desk.goto(browser);
   await desk.evaluate(() => localStorage.setItem('lang', 'mirror'));
   await desk.reload();
-  await desk.waitForSelector('h1');
+  expect(await heading(desk)).not.toBe('Welcome');
   expect(await desk.getAttribute('html', 'dir')).toBe('rtl');
-  expect(await desk.textContent('h1')).not.toBe('Welcome');
+  await splashGone(desk);
   expect(await barriers(desk)).toEqual([]);
+});
+
+test('it starts without storage and without a service worker', async ({ context, phone }) => {
+  await context.addInitScript(() => {
+    const refuse = { get: () => { throw new Error('Access is denied.'); } }; // oxlint-disable-line
+    Object.defineProperty(globalThis, 'localStorage', refuse);
+    Object.defineProperty(globalThis, 'sessionStorage', refuse);
+    Reflect.deleteProperty(Navigator.prototype, 'serviceWorker');
+  });
+  await phone.goto(browser);
+  expect(await heading(phone)).toBe('Welcome');
+});
+
+test('it starts when the desktop host refuses, or says nothing', async ({ desk }) => {
+  const control = controlOf(browser);
+  await control('trouble', { route: '/shell/vault_status', delayMs: 60_000 });
+  await control('trouble', { route: '/shell/wallet_config', delayMs: 60_000 });
+  await desk.clock.install();
+  await desk.goto(desktop, { waitUntil: 'commit' });
+  const shown = desk.getByRole('heading', { level: 1 }).waitFor();
+  for (let waited = 0; waited < 3; waited += 1) {
+    await desk.waitForTimeout(300);
+    await desk.clock.fastForward(10_000);
+  }
+  await shown;
+  await control('clear', {});
+});
+
+test('its links lead where they say', async ({ phone }) => {
+  await phone.goto(`${browser}/#/nowhere`);
+  expect(await heading(phone)).toBe('Welcome');
+  expect(new URL(phone.url()).hash).toBe('#/');
+  await phone.keyboard.press('Control+2');
+  await phone.getByRole('button', { name: 'Accent colour' }).click();
+  await phone.getByRole('button', { name: 'Amber' }).click();
+  await phone.reload();
+  expect(await phone.evaluate(() => document.documentElement.style.getPropertyValue('--ember'))).toBe('#ffb020');
 });

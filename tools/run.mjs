@@ -22,10 +22,15 @@ const commands = {
     run('node', 'tools/build.mjs');
     run('npx', 'vitest', 'run');
   },
-  /** Measures the scan. */
+  /** Measures the scan, then the start and clicks beside an empty page and a trivial React page. */
   bench() {
-    run('node', 'tools/build.mjs', 'localnet');
+    installChromium();
+    run('node', 'tools/build.mjs');
     run('node', 'dist-localnet/scanBench.js');
+    const folder = 'tools/webspeed';
+    run('npx', 'vite', 'build', `${folder}/floor/react`, '--logLevel', 'warn');
+    const pages = [`empty=${folder}/floor/empty`, `react=${folder}/floor/react/dist`, 'wallet=dist'];
+    run('node', `${folder}/webspeed.mjs`, ...pages, '--base', 'react', '--steps', `${folder}/steps.json`, '--rounds', '3');
   },
   /** The long random tests in full. */
   soak() {

@@ -1,0 +1,15 @@
+import { expect, inject } from 'vitest';
+import { test } from './browser';
+
+const { browser } = inject('network');
+
+test('after the first visit the app starts without a network, and never shows old balances', async ({ context, phone }) => {
+  await phone.goto(browser);
+  await phone.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  await context.setOffline(true);
+  await phone.reload();
+  expect(await phone.textContent('h1')).toBe('Welcome');
+  const status = () => fetch('/daemon/health').then(({ status: code }) => code).catch(() => 'no network');
+  expect(await phone.evaluate(status)).toBe('no network');
+  await context.setOffline(false);
+});

@@ -1,0 +1,45 @@
+import { expect, inject } from 'vitest';
+import { test } from './browser';
+
+const { browser } = inject('network');
+
+test('the first usable screen costs little', async ({ context, phone }) => {
+  const devtools = await context.newCDPSession(phone);
+  let receivedKb = 0;
+  let scriptKb = 0;
+  // The font comes when it comes: until then the text stands in another one.
+  const fonts = new Set<string>();
+  devtools.on('Network.requestWillBeSent', ({ requestId, type }) => type === 'Font' && fonts.add(requestId));
+  devtools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (!fonts.has(requestId)) receivedKb += encodedDataLength / 1_000;
+  });
+  devtools.on('Debugger.scriptParsed', ({ url, length = 0 }) => (scriptKb += url.startsWith('http') ? length / 1_000 : 0));
+  await devtools.send('Network.enable');
+  await devtools.send('Debugger.enable');
+  await phone.goto(browser, { waitUntil: 'commit' });
+  await phone.locator('h1').waitFor();
+  const weight = { receivedKb: Math.round(receivedKb), scriptKb: Math.round(scriptKb) };
+  console.log('until the first screen:', weight);
+  expect(weight.receivedKb).toBeLessThan(130);
+  expect(weight.scriptKb).toBeLessThan(420);
+});
+
+test('only scripts of this site run', async ({ context }) => {
+  // In a profile of its own: the browser complains, as it should.
+  const page = await (await context.browser()!.newContext()).newPage();
+  const refused = new Set<string>();
+  await page.exposeFunction('note', (directive: string) => void refused.add(directive));
+  await page.goto(browser);
+  await page.locator('h1').waitFor();
+  const ran = await page.evaluate(async () => {
+    document.addEventListener('securitypolicyviolation', (event) => {
+      (globalThis as unknown as { note: (directive: string) => void }).note(event.effectiveDirective);
+    });
+    const script = document.createElement('script');
+    script.textContent = 'globalThis.ranInline = true';
+    document.body.append(script);
+    await new Promise((wake) => setTimeout(wake, 100));
+    return 'ranInline' in globalThis;
+  });
+  expect([ran, ...refused]).toEqual([false, 'script-src-elem']);
+});

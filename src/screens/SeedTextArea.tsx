@@ -1,0 +1,16 @@
+import type { ReactNode } from 'react';
+import { TextArea } from '../ui/Field';
+
+interface SeedTextAreaProps {
+  label: string;
+  placeholder: string;
+  value: string;
+  onChange: (value: string) => void;
+  hint?: ReactNode;
+  error?: ReactNode;
+}
+
+/** For recovery phrases and keys. No browser service may see what is typed: spell checking sends it away. */
+export function SeedTextArea(props: SeedTextAreaProps) {
+  return <TextArea {...props} code rows={3} data-diag-private />;
+}

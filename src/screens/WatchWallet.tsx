@@ -1,0 +1,77 @@
+import { type FormEvent, lazy, Suspense, useState } from 'react';
+import '../i18n/en/app-wallet';
+import { useT } from '../i18n/translate';
+import { isViewKey } from '../stores/links';
+import { addWatchOnlyWallet } from '../stores/watchOnly';
+import { Button } from '../ui/Button';
+import { readClipboardText } from '../ui/clipboard';
+import { ErrorText, Hint } from '../ui/Field';
+import { useTask } from '../ui/useTask';
+import { SeedTextArea } from './SeedTextArea';
+import { SyncDestination } from './SyncDestination';
+
+const QrScanner = lazy(async () => ({ default: (await import('./QrScanner')).QrScanner }));
+
+/** A viewing key, and from where to scan, in a key or a link that somebody sent. */
+export function readViewKeyText(text: string): { key: string; birthday: number } | undefined {
+  const said = (name: string) => new RegExp(`${name}=([^&]*)`).exec(text)?.[1]?.trim();
+  const key = said('key') ?? text.trim();
+  const birthday = Math.floor(Number(said('b')));
+  return isViewKey(key) ? { key, birthday: birthday > 0 && Number.isFinite(birthday) ? birthday : 0 } : undefined;
+}
+
+export function WatchWallet({ onBack }: { onBack: () => void }) {
+  const t = useT();
+  const [text, setText] = useState('');
+  const [scanning, setScanning] = useState(false);
+  const { busy, error, run, refuse } = useTask();
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    const found = readViewKeyText(text);
+    if (found) void run(() => addWatchOnlyWallet(found.key, found.birthday).then(() => location.reload()));
+    else refuse(t('onboard.errNotViewKey'));
+  }
+  async function paste(): Promise<void> {
+    const read = await readClipboardText();
+    if (read.ok) setText(read.text);
+    refuse(read.ok ? '' : t('onboard.errClipboardWatch'));
+  }
+
+  return (
+    <main className="page narrow">
+      <h1 className="title">{t('onboard.watchTitle')}</h1>
+      <p className="quiet">{t('onboard.watchIntro')}</p>
+      <SyncDestination />
+      <form className="stack" onSubmit={submit}>
+        <SeedTextArea
+          label={t('onboard.viewKeyLabel')}
+          placeholder={t('onboard.viewKeyPlaceholder')}
+          value={text}
+          onChange={setText}
+        />
+        <Button onClick={() => setScanning(true)}>{t('onboard.scanQr')}</Button>
+        <Button onClick={() => void paste()}>{t('onboard.paste')}</Button>
+        <Hint tone="warn">{t('onboard.viewKeyWarn')}</Hint>
+        {error && <ErrorText>{error}</ErrorText>}
+        <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
+          {t('onboard.watchThis')}
+        </Button>
+        <Button disabled={busy} onClick={onBack}>
+          {t('onboard.back')}
+        </Button>
+      </form>
+      {scanning && (
+        <Suspense>
+          <QrScanner
+            onResult={(found) => {
+              setText(found);
+              setScanning(false);
+            }}
+            onClose={() => setScanning(false)}
+          />
+        </Suspense>
+      )}
+    </main>
+  );
+}

@@ -1,0 +1,49 @@
+// What the connection button says, and which way to connect is the one in use.
+import '../i18n/en/app-shell';
+import type { WalletConfig } from '../platform/desktopHostMessages';
+import type { MessageKey } from '../i18n/translate';
+import type { ConnectionProfile } from '../stores/profiles';
+
+export interface ConnectionFacts {
+  desktop: boolean;
+  /** The wallet service in use. */
+  base: string;
+  onion: boolean;
+  onPhone: boolean;
+  inBrowser: boolean;
+  /** Of the public wallet service. */
+  publicHost: string;
+  config?: WalletConfig | undefined;
+  profiles: readonly ConnectionProfile[];
+}
+
+const plain = (address: string) => address.toLowerCase().replace(/\/$/, '');
+
+/** The saved entry that is in use. */
+export function matchedProfile({ desktop, base, config, profiles }: ConnectionFacts): ConnectionProfile | undefined {
+  const used = plain(desktop ? (config?.node_addr ?? '') : base);
+  return used ? profiles.find(({ address }) => plain(address) === used) : undefined;
+}
+
+export function isPublicService({ base, onion, publicHost }: ConnectionFacts): boolean {
+  return !onion && (base.endsWith('/daemon') || (publicHost !== '' && base.includes(publicHost)));
+}
+
+/** A text's key, or the name that the user gave. */
+export function connectionLabel(facts: ConnectionFacts): { key: MessageKey } | { name: string } {
+  const { desktop, onion, onPhone, inBrowser, config } = facts;
+  const named = (fallback: MessageKey) => {
+    const profile = matchedProfile(facts);
+    return profile ? { name: profile.name } : { key: fallback };
+  };
+  if (desktop) {
+    if (onion) return { key: 'connectionButton.labelTor' };
+    if (isPublicService(facts)) return { key: 'connectionButton.labelPublicService' };
+    if (config?.mode === 'local') return { key: 'connectionButton.labelMyNode' };
+    return config?.mode === 'custom' ? named('connectionButton.labelMyNode') : { key: 'connectionButton.labelThisComputer' };
+  }
+  if (onPhone) return { key: 'connectionButton.labelOnPhone' };
+  if (inBrowser) return { key: 'connectionButton.labelBrowser' };
+  if (onion) return { key: 'connectionButton.labelTor' };
+  return isPublicService(facts) ? { key: 'connectionButton.labelWeb' } : named('connectionButton.labelMyWalletd');
+}

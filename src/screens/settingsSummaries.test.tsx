@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { setWalletdBase } from '../connection/walletdBase';
+import { createWallet } from '../connection/walletRegistry';
+import { networkPrivacySummary, walletCountText } from './settingsSummaries';
+
+test.for([
+  ['', 'Public'],
+  ['https://service.example/daemon', 'Public'],
+  ['http://abcdefghijklmnop.onion/daemon', 'Tor (.onion)'],
+  ['http://192.168.1.5:8501', 'Custom'],
+] as const)('the way to "%s" is called "%s"', ([base, name]) => {
+  setWalletdBase(base);
+  expect(networkPrivacySummary()).toBe(name);
+});
+
+test('wallets are counted', () => {
+  createWallet();
+  expect(walletCountText()).toBe('1 wallet');
+  createWallet();
+  expect(walletCountText()).toBe('2 wallets');
+});

@@ -1,0 +1,21 @@
+// What rows of the settings say while they are closed.
+import { listWallets } from '../connection/walletRegistry';
+import '../i18n/en/app-send';
+import '../i18n/en/app-settings';
+import '../i18n/en/app-shell';
+import { t } from '../i18n/translate';
+import { connectionFacts } from './connectionFacts';
+import { isPublicService } from './connectionModel';
+
+export function walletCountText(): string {
+  return t('walletCountLabel.wallets', { count: listWallets().length });
+}
+
+/** Who can see what this wallet asks for. */
+export function networkPrivacySummary(): string {
+  const facts = connectionFacts();
+  if (facts.onPhone) return t('networkPrivacyLabel.phone');
+  if (facts.inBrowser) return t('connectionButton.labelBrowser');
+  if (facts.onion) return t('networkPrivacyLabel.tor');
+  return t(isPublicService(facts) ? 'networkPrivacyLabel.public' : 'networkPrivacyLabel.custom');
+}

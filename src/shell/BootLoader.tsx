@@ -1,0 +1,19 @@
+import '../i18n/en/screens';
+import { useT } from '../i18n/translate';
+import { Brand, Gate } from '../ui/Gate';
+import { Scale } from '../ui/Scale';
+
+/** While a screen is being loaded. */
+export function BootLoader({ label }: { label?: string }) {
+  const text = useT()('bootLoader.opening');
+  return (
+    <Gate>
+      <div className="stack" role="status" aria-label={label ?? text}>
+        <Brand>
+          <p>{label ?? text}</p>
+        </Brand>
+        <Scale />
+      </div>
+    </Gate>
+  );
+}

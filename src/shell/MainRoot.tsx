@@ -1,0 +1,86 @@
+// The top of the screen tree: what comes before the app, and then the app.
+import { lazy, Suspense, useEffect, useState } from 'react';
+import { setWalletdBase } from '../connection/walletdBase';
+import { watchAutoLock } from '../custody/autoLock';
+import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
+import { isDesktop } from '../platform/platformKind';
+import type { PendingWatch } from '../stores/links';
+import {
+  embeddedChainFilesUrl,
+  embeddedChosen,
+  ensureEmbedded,
+  refreshBackgroundSync,
+  setEmbeddedFastSync,
+} from '../stores/phoneService';
+import { AppRoutes } from './AppRoutes';
+import { BootLoader } from './BootLoader';
+import { gateStep } from './gateModel';
+
+const AppLockScreen = lazy(async () => ({ default: (await import('../screens/AppLockScreen')).AppLockScreen }));
+const DesktopLockScreen = lazy(async () => ({ default: (await import('../screens/DesktopLockScreen')).DesktopLockScreen }));
+const FirstRunNode = lazy(async () => ({ default: (await import('../screens/FirstRunNode')).FirstRunNode }));
+const FirstRunConnect = lazy(async () => ({ default: (await import('../screens/FirstRunConnect')).FirstRunConnect }));
+const ConfirmWatch = lazy(async () => ({ default: (await import('./ConfirmWatch')).ConfirmWatch }));
+const WhatsNew = lazy(async () => ({ default: (await import('./WhatsNew')).WhatsNew }));
+
+/** As the boot found them. */
+export interface MainRootProps {
+  locked: boolean;
+  askNode: boolean;
+  whatsNew: boolean;
+  pendingWatch: PendingWatch | undefined;
+}
+
+export function MainRoot({ locked, askNode, whatsNew, pendingWatch }: MainRootProps) {
+  const [appUnlocked, setAppUnlocked] = useState(() => !appLockEnabled() || appLockUnlocked());
+  const [vaultOpen, setVaultOpen] = useState(!locked);
+  const [nodeDone, setNodeDone] = useState(!askNode);
+  const [pending, setPending] = useState(pendingWatch);
+  const [showWhatsNew, setShowWhatsNew] = useState(whatsNew);
+
+  useEffect(() => {
+    const lock = () => setAppUnlocked(false);
+    // A lock set up or changed in another tab shuts this one too.
+    const otherTab = ({ key, newValue }: StorageEvent) => {
+      if (key !== 'app_lock_v2' || !newValue) return;
+      lockAppLock();
+      lock();
+    };
+    const stopWatching = watchAutoLock(lock);
+    window.addEventListener('storage', otherTab);
+    return () => {
+      stopWatching();
+      window.removeEventListener('storage', otherTab);
+    };
+  }, []);
+
+  const step = gateStep({
+    appLocked: appLockEnabled() && !appUnlocked,
+    vaultLocked: !vaultOpen,
+    askNode: !nodeDone,
+    watchPending: pending !== undefined,
+  });
+  return (
+    <Suspense fallback={<BootLoader />}>
+      {step === 'appLock' && <AppLockScreen onUnlocked={() => setAppUnlocked(true)} />}
+      {step === 'vault' && <DesktopLockScreen onUnlocked={() => setVaultOpen(true)} />}
+      {step === 'firstRun' && isDesktop() && <FirstRunNode onDone={() => setNodeDone(true)} />}
+      {step === 'firstRun' && !isDesktop() && <FirstRunConnect onDone={() => setNodeDone(true)} />}
+      {step === 'confirmWatch' && <ConfirmWatch pending={pending!} onDone={() => setPending(undefined)} />}
+      {step === 'app' && <AppRoutes />}
+      {step === 'app' && showWhatsNew && (
+        <WhatsNew onClose={() => setShowWhatsNew(false)} onDisableFastSync={disableFastSync} />
+      )}
+    </Suspense>
+  );
+}
+
+/** The phone's own wallet service starts anew without it. */
+async function disableFastSync(): Promise<void> {
+  if (!embeddedChosen()) {
+    setEmbeddedFastSync(false);
+    return;
+  }
+  setWalletdBase(await ensureEmbedded(undefined, undefined, true, { on: false, url: embeddedChainFilesUrl() }));
+  await refreshBackgroundSync();
+}

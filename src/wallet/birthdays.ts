@@ -1,0 +1,27 @@
+// A wallet is scanned from its birthday, a DAA score. People know a date instead.
+import { clock } from '../platform/clock';
+
+const DAY_S = 86_400;
+/** A known moment of the chain; since then one block a second. */
+const KNOWN = { daa: 757_000, at: Date.UTC(2026, 7, 4, 8, 48, 22) };
+/** Rather scan too much than miss a coin. */
+const MARGIN_S = 2 * DAY_S;
+
+export function estimateDaaScore(now = clock.now()): number {
+  return Math.max(0, Math.floor(KNOWN.daa + (now - KNOWN.at) / 1_000));
+}
+
+/** `date`: year-month-day. 0, the whole chain, when it says nothing. */
+export function birthdayFromDate(date: string, currentDaa: number, now = clock.now()): number {
+  const [, year, month, day] = /^(\d{4,})-(\d{2})-(\d{2})$/.exec(date) ?? [];
+  const elapsed = Math.floor((now - new Date(Number(year), Number(month) - 1, Number(day)).getTime()) / 1_000);
+  if (!(elapsed > 0)) return 0;
+  const base = currentDaa > 0 ? currentDaa : estimateDaaScore(now) - DAY_S;
+  return Math.max(0, Math.floor(base - elapsed - MARGIN_S));
+}
+
+/** The limit, when a typed start height lies above it. */
+export function clampSuggestion(typed: string, limit: number | undefined): number | undefined {
+  const height = typed.trim() ? Number(typed) : Number.NaN;
+  return limit !== undefined && limit > 0 && Number.isFinite(height) && height > limit ? limit : undefined;
+}

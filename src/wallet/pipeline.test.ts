@@ -1,0 +1,237 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { type Control, controlOf, type Trouble } from '../../localnet/control';
+import { type Network, startNetwork } from '../../localnet/network';
+import { TestWallet } from '../../localnet/testWallet';
+import type { PreparedBundle } from '../connection/serviceRecords';
+import { t } from '../i18n/translate';
+import { removeStored } from '../platform/storage';
+import { requestIdFor } from '../stores/unknownSubmits';
+import { type Payment, type PaymentService, prepareSendAhead, sendNoncustodial, toSompi } from './pipeline';
+import { FragmentedWalletError, PartialSendError, SubmitUnknownError } from './sendErrors';
+
+const VESH = 100_000_000n;
+const FEE = 3_000_000n;
+const folder = mkdtempSync(join(tmpdir(), 'pipeline-'));
+let network: Network;
+let control: Control;
+let ann: TestWallet;
+let ben: TestWallet;
+
+beforeAll(async () => {
+  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
+  control = controlOf(network.browser);
+});
+beforeEach(async () => {
+  removeStored('vesh_unknown_submits');
+  [ann, ben] = await Promise.all([newWallet(), newWallet()]);
+});
+afterAll(async () => {
+  await network.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const newWallet = () => new TestWallet(`${network.browser}/daemon`).open();
+const confirm = () => control('blocks', { count: 1_000 });
+
+/** The wallet service as the transport shows it: errors say what is known. */
+function serviceOf(wallet: TestWallet, change: (prepared: PreparedBundle) => PreparedBundle = (prepared) => prepared): PaymentService {
+  async function ask<Answer>(route: string, body?: object): Promise<Answer> {
+    const [method, path] = route.split(' ') as [string, string];
+    const request = {
+      method,
+      headers: { 'X-Wallet-Token': wallet.token, 'Content-Type': 'application/json' },
+      ...(body && { body: JSON.stringify(body) }),
+    };
+    const response = await fetch(`${network.browser}/daemon${path}`, request).catch((error: Error) => {
+      throw Object.assign(error, { unreachable: true });
+    });
+    const flags = { httpStatus: response.status };
+    let answer;
+    try {
+      answer = await response.json();
+    } catch (error) {
+      throw Object.assign(error as Error, flags, { notWalletd: true });
+    }
+    if (response.ok) return answer;
+    throw Object.assign(new Error(answer.error), flags, { alreadySent: answer.already_sent, outcomeUnknown: answer.outcome_unknown });
+  }
+  return {
+    status: () => ask('GET /api/status'),
+    prepare: async ({ fvkHex, to, amountSompi, feeSompi, memo, multi, requestId }) => {
+      const order = { fvk_hex: fvkHex, to, amount_sompi: String(amountSompi), fee: feeSompi, memo, allow_partial: multi, request_id: requestId };
+      return change(await ask('POST /api/wallet/prepare', order));
+    },
+    submit: (session, sigs) => ask('POST /api/wallet/submit', { session, sigs }),
+  };
+}
+
+const order = (more: Partial<Payment> = {}): Payment => ({
+  seed: ann.phrase,
+  network: 'mainnet',
+  to: ben.address,
+  amountSompi: 3n * VESH,
+  memo: 'Lunch',
+  ...more,
+});
+const balance = async (wallet: TestWallet) => BigInt((await wallet.status()).balance_sompi!);
+
+test('a payment goes out once, through all its stages', async () => {
+  const stages: string[] = [];
+  const service = serviceOf(ann);
+  const ahead = prepareSendAhead(order(), service);
+  const result = await sendNoncustodial(order(), { service, ahead, onStage: (stage) => stages.push(stage) });
+  expect(stages).toEqual(['proving', 'signing', 'broadcasting']);
+  expect(result).toMatchObject({ amount_sompi: 300_000_000, fee_sompi: 3_000_000, txids: [result.txid] });
+  await confirm();
+  expect([await balance(ann), await balance(ben)]).toEqual([97n * VESH - FEE, 103n * VESH]);
+  expect(requestIdFor(order()).retry).toBe(false);
+});
+
+test.for<[string, Trouble]>([
+  ['is lost before it arrives', { route: '/submit', cutAfter: 0 }],
+  ['arrives, and its answer is lost', { route: '/submit', cutAfter: 0, when: 'after' }],
+  ['arrives, and its answer breaks off', { route: '/submit', cutAfter: 20, when: 'after' }],
+  ['meets a broken gateway', { route: '/submit', status: 502, body: '<h1>Bad gateway</h1>' }],
+  ['meets a broken gateway behind the service', { route: '/submit', status: 502, body: '<h1>Bad gateway</h1>', when: 'after' }],
+  ['has an unknown end', { route: '/submit', status: 500, body: { error: 'Lost the node.', outcome_unknown: true }, when: 'after' }],
+  ['is answered without a text', { route: '/submit', status: 200, body: '', when: 'after' }],
+])('a payment that %s is never paid twice', async ([, trouble]) => {
+  const service = serviceOf(ann);
+  await control('trouble', trouble);
+  await expect(sendNoncustodial(order(), { service })).rejects.toThrow(SubmitUnknownError);
+  const { txid } = await sendNoncustodial(order(), { service });
+  expect(txid).toMatch(/^[0-9a-f]{64}$/);
+  await confirm();
+  expect([await balance(ann), await balance(ben)]).toEqual([97n * VESH - FEE, 103n * VESH]);
+});
+
+test('a clear refusal leaves nothing to remember', async () => {
+  await control('trouble', { route: '/submit', status: 409, body: { error: 'nullifier already claimed' } });
+  await expect(sendNoncustodial(order(), { service: serviceOf(ann) })).rejects.toThrow('nullifier already claimed');
+  expect(requestIdFor(order()).retry).toBe(false);
+  expect(await balance(ben)).toBe(100n * VESH);
+});
+
+describe('a service that lies is refused before anything is signed', () => {
+  const more = (sompi: string | undefined, by: bigint) => String(BigInt(sompi!) + by);
+  test.for<[string, (prepared: PreparedBundle) => PreparedBundle, string]>([
+    ['the amount', (prepared) => ({ ...prepared, amount_sompi_exact: more(prepared.amount_sompi_exact, 1n) }), 'noncustodial.amountChanged'],
+    ['the rest', (prepared) => ({ ...prepared, remaining_sompi_exact: '1' }), 'noncustodial.amountChanged'],
+    ['the payee', (prepared) => payeeIs(prepared, { to: ann.address }), 'signerError.address'],
+    ['the memo', (prepared) => payeeIs(prepared, { memo: 'Dinner' }), 'signerError.memo'],
+    ['the coins', (prepared) => ({ ...prepared, spend_auth: [] }), 'signerError.coins'],
+  ])('about %s', async ([, lie, reason]) => {
+    const sending = sendNoncustodial(order(), { service: serviceOf(ann, lie) });
+    await expect(sending).rejects.toThrow(t(reason as 'noncustodial.amountChanged'));
+    expect(await balance(ben)).toBe(100n * VESH);
+  });
+
+  test('about the fee', async () => {
+    const dear = (prepared: PreparedBundle) => ({ ...prepared, fee_sompi_exact: '49157201' });
+    await expect(sendNoncustodial(order(), { service: serviceOf(ann, dear) })).rejects.toThrow('0.491572');
+    const allowed = order({ feeSompi: 60_000_000 });
+    const { fee_sompi } = await sendNoncustodial(allowed, { service: serviceOf(ann, (prepared) => prepared) });
+    expect(fee_sompi).toBe(60_000_000);
+  });
+
+  function payeeIs(prepared: PreparedBundle, change: object): PreparedBundle {
+    const disclosure = prepared.disclosure as { payees: object[] };
+    const [payee, ...others] = disclosure.payees;
+    return { ...prepared, disclosure: { ...disclosure, payees: [{ ...payee, ...change }, ...others] } };
+  }
+});
+
+describe('a wallet of many small notes', () => {
+  beforeEach(async () => {
+    await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });
+    await confirm();
+  });
+
+  test('pays in parts when that is asked for, each knowing the rest', async () => {
+    const parts: [number, number][] = [];
+    const all = order({ amountSompi: 190n * VESH, multi: true });
+    const result = await sendNoncustodial(all, {
+      service: serviceOf(ann),
+      onStage: (_, { part, parts: estimate }) => parts.push([part, estimate]),
+    });
+    expect(result.parts.length).toBeGreaterThan(1);
+    expect(result.amount_sompi).toBe(19_000_000_000);
+    expect(parts.at(-1)![0]).toBe(result.parts.length);
+    await confirm();
+    expect(await balance(ben)).toBe(290n * VESH);
+  });
+
+  test('sends nothing when it is not', async () => {
+    const sending = sendNoncustodial(order({ amountSompi: 190n * VESH }), { service: serviceOf(ann) });
+    await expect(sending).rejects.toThrow(FragmentedWalletError);
+    expect((await ann.status()).pending_out_sompi).toBe('0');
+  });
+
+  test('tells which parts went out, and pays only the rest the next time', async () => {
+    const all = order({ amountSompi: 190n * VESH, multi: true });
+    const service = serviceOf(ann);
+    let submits = 0;
+    const losing = { ...service, submit: async (...args: Parameters<typeof service.submit>) => {
+      submits += 1;
+      if (submits === 2) await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+      return service.submit(...args);
+    } };
+    const failure = await sendNoncustodial(all, { service: losing }).catch((error: unknown) => error);
+    expect(failure).toBeInstanceOf(PartialSendError);
+    expect((failure as PartialSendError).parts).toHaveLength(1);
+    await sendNoncustodial(all, { service });
+    await confirm();
+    expect(await balance(ben)).toBe(290n * VESH);
+  });
+});
+
+const TROUBLES: Omit<Trouble, 'route'>[] = [
+  { cutAfter: 0 },
+  { cutAfter: 0, when: 'after' },
+  { cutAfter: 30, when: 'after' },
+  { status: 502, body: '<h1>Bad gateway</h1>' },
+  { status: 502, body: '<h1>Bad gateway</h1>', when: 'after' },
+  { status: 409, body: { error: 'rejected transaction' } },
+  { status: 500, body: { error: 'Lost the node.', outcome_unknown: true }, when: 'after' },
+  { delayMs: 5 },
+];
+
+const PAYMENTS = process.env.SOAK ? 2_000 : 40;
+
+test(`${PAYMENTS} payments in all kinds of trouble: every one is paid once, or not at all when it was refused`, { timeout: 3_600_000 }, async () => {
+  const service = serviceOf(ann);
+  const pick = <Item>(items: readonly Item[]) => items[Math.floor(Math.random() * items.length)]!;
+  const paid: string[] = [];
+  for (let notes = 0; notes < 300; notes += 100) await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });
+  await confirm();
+  for (let count = 0; count < PAYMENTS; count += 1) {
+    const payment = order({ amountSompi: BigInt(1 + count), memo: `Payment ${count}` });
+    for (let tries = 0; ; tries += 1) {
+      const troubles = Math.random() < 0.7 ? [pick(TROUBLES)] : [];
+      for (const trouble of troubles) await control('trouble', { ...trouble, route: pick(['/submit', '/submit', '/prepare']) });
+      const failure = await sendNoncustodial(payment, { service }).then(
+        () => undefined,
+        (error: unknown) => error,
+      );
+      await control('clear', {});
+      if (!failure) paid.push(payment.memo!);
+      // The user gives up some payments, but none whose end is unknown.
+      const mayGiveUp = !(failure instanceof SubmitUnknownError) && !requestIdFor(payment).retry;
+      if (!failure || (mayGiveUp && Math.random() < 0.3)) break;
+    }
+    if (count % 200 === 199) await confirm(); // its change can be spent again
+  }
+  await confirm();
+  await ben.until(({ synced }) => synced === true);
+  const { rows } = await ben.history();
+  expect(rows.flatMap(({ memo }) => (memo?.startsWith('Payment') ? memo : [])).toReversed()).toEqual(paid);
+  const amounts = paid.reduce((total, memo) => total + BigInt(memo.slice(8)) + 1n, 0n);
+  expect(await balance(ann)).toBe(400n * VESH - amounts - FEE * BigInt(paid.length));
+});
+
+test('whole coins become sompi without a crumb too much', () => {
+  expect([0.1, 1.15, 33_000_000.00000001].map(toSompi)).toEqual([10_000_000n, 115_000_000n, 3_300_000_000_000_001n]);
+});

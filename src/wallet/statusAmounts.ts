@@ -1,0 +1,23 @@
+// Readers of amounts, in whole coins: those of a wallet status, and those that users type.
+import type { Amount, WalletStatus } from '../connection/serviceRecords';
+import { loadLastKnown } from '../stores/lastKnown';
+
+type Status = WalletStatus | undefined;
+
+const coins = (amount: Amount | undefined) => Number(amount || 0);
+
+export const spendableCoins = (status: Status) => coins(status?.spendable_tv ?? status?.balance_tv);
+export const maturingCoins = (status: Status) => coins(status?.maturing_tv);
+export const pendingInCoins = (status: Status) => coins(status?.pending_in_tv);
+export const pendingOutCoins = (status: Status) => coins(status?.pending_out_tv);
+export const pendingChangeCoins = (status: Status) => coins(status?.pending_change_tv);
+
+export function balanceCoinsOrLastKnown(status: Status): number {
+  const balance = coins(status?.balance_tv);
+  return balance > 0 ? balance : (loadLastKnown()?.balanceTv ?? 0);
+}
+
+/** Digits with at most one point, as `normalizeAmountInput` gives them; anything else is not a number. */
+export function parseAmountText(text: string): number {
+  return /^(?=\.?\d)\d*\.?\d*$/.test(text.trim()) ? Number(text) : Number.NaN;
+}

@@ -1,0 +1,109 @@
+// What an answer of the wallet service sets going besides the picture on the screen.
+import { walletdApi } from '../connection/endpoints';
+import type { WalletStatus } from '../connection/serviceRecords';
+import { isLocalWalletd, setWalletdBase, walletdBase } from '../connection/walletdBase';
+import { upsertWallet } from '../connection/walletRegistry';
+import { addressBirthday, earliestBirthday, setBirthday, walletBirthday } from '../custody/birthdays';
+import { ensureSigner } from '../custody/signer';
+import { clock } from '../platform/clock';
+import { saveLastKnown } from '../stores/lastKnown';
+import { addLocalReceipt, loadLastFinalBalance, saveLastFinalBalance } from '../stores/localReceipts';
+import { embeddedChosen, engineKeepAlive, ensureEmbedded, refreshBackgroundSync, rotatePublicNode } from '../stores/phoneService';
+import { loadLocalTxs, receivedAmount, settleLocalTxs } from '../stores/sentLog';
+import { requestNotificationPermission } from '../ui/notifications';
+import { Confirmations } from './confirmations';
+
+const NODE_SWITCH_POLLS = 6;
+
+/** `whileAway`: before this page was opened. */
+export type TellReceived = (amountTv: number, whileAway: boolean) => void;
+
+export class StatusChores {
+  readonly #tellReceived: TellReceived;
+  readonly #confirmations = new Confirmations();
+  #birthdayOf = '';
+  #sawWallet = false;
+  #warmed = false;
+  #nodeDownPolls = 0;
+  #finalBalance = loadLastFinalBalance();
+  #sawFinalBalance = false;
+  #savedBalance = '';
+
+  constructor(tellReceived: TellReceived) {
+    this.#tellReceived = tellReceived;
+  }
+
+  do(answer: WalletStatus, walletToken: string, isHidden: boolean): void {
+    this.#watchNode(answer);
+    if (embeddedChosen()) engineKeepAlive(!answer.synced || answer.engine_syncing === true);
+    if (!answer.has_wallet) return;
+
+    const balance = Number(answer.balance_tv ?? 0);
+    this.#greet();
+    if (answer.address) {
+      this.#repairBirthday(answer.address);
+      upsertWallet(walletToken, answer.address, walletdBase());
+    }
+    if (answer.synced) this.#warm();
+    if (answer.synced && !answer.warming) this.#noticeReceived(balance);
+    const sent = settleLocalTxs(balance, answer.synced === true);
+    if (!isHidden) void this.#confirmations.check(sent);
+    if (answer.synced && answer.scanned_blocks) this.#keepBalance(answer, balance);
+  }
+
+  /** A public node that stays away is left for another one. */
+  #watchNode({ node_connected }: WalletStatus): void {
+    this.#nodeDownPolls = node_connected || !embeddedChosen() ? 0 : this.#nodeDownPolls + 1;
+    if (this.#nodeDownPolls < NODE_SWITCH_POLLS) return;
+    this.#nodeDownPolls = 0;
+    const node = rotatePublicNode();
+    if (node) void changeNode(node).catch(() => {}); // tried again with the next node
+  }
+
+  /** Once, as soon as there is a wallet. */
+  #greet(): void {
+    if (this.#sawWallet) return;
+    this.#sawWallet = true;
+    void ensureSigner().catch(() => {}); // asked for again when something is to be signed
+    void requestNotificationPermission();
+  }
+
+  #repairBirthday(address: string): void {
+    if (this.#birthdayOf === address) return;
+    this.#birthdayOf = address;
+    const earliest = earliestBirthday(address);
+    const isKnown = walletBirthday() === earliest && addressBirthday(address) === earliest;
+    if (earliest > 0 && !isKnown) setBirthday(earliest, address);
+  }
+
+  /** A service on this device gets ready to pay before the user asks for it. */
+  #warm(): void {
+    if (this.#warmed || !isLocalWalletd()) return;
+    this.#warmed = true;
+    void walletdApi.warm().catch(() => {}); // then the first payment waits for it
+  }
+
+  #noticeReceived(balance: number): void {
+    const amount = receivedAmount(this.#finalBalance, balance, loadLocalTxs());
+    const whileAway = !this.#sawFinalBalance;
+    this.#sawFinalBalance = true;
+    if (this.#finalBalance !== balance) saveLastFinalBalance(balance);
+    this.#finalBalance = balance;
+    if (amount === undefined) return;
+    addLocalReceipt(amount, whileAway);
+    this.#tellReceived(amount, whileAway);
+  }
+
+  #keepBalance({ spendable_tv, maturing_tv, note_count = 0 }: WalletStatus, balanceTv: number): void {
+    const balance = { balanceTv, spendableTv: Number(spendable_tv ?? balanceTv), maturingTv: Number(maturing_tv ?? 0), noteCount: note_count };
+    const telling = Object.values(balance).join('|');
+    if (telling === this.#savedBalance) return;
+    this.#savedBalance = telling;
+    saveLastKnown({ ...balance, ts: clock.now() });
+  }
+}
+
+async function changeNode(node: string): Promise<void> {
+  setWalletdBase(await ensureEmbedded(node, undefined, false));
+  await refreshBackgroundSync();
+}

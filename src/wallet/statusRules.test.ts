@@ -1,0 +1,105 @@
+import { describe, expect, test } from 'vitest';
+import type { WalletStatus } from '../connection/serviceRecords';
+import {
+  confCheckDelay,
+  type Judged,
+  judgeStatus,
+  NEW_MEMORY,
+  pollBackedOff,
+  sameStatus,
+  toleranceOf,
+  type WalletFacts,
+} from './statusRules';
+
+const here: WalletStatus = { has_wallet: true, address: 'vesh:a', synced: true, node_connected: true };
+const gone: WalletStatus = { has_wallet: false, synced: false };
+const known: WalletFacts = { address: 'vesh:a', hasSeed: true, isLocalService: false };
+
+/** One answer a second; gives what came of each. `after`: what the world does in between. */
+function follow(answers: WalletStatus[], facts = known, after: (judged: Judged, second: number) => Judged = (judged) => judged): Judged[] {
+  const all: Judged[] = [];
+  for (const [second, answer] of answers.entries()) {
+    const before = all.at(-1);
+    const judged = judgeStatus(answer, before?.shown, before?.memory ?? NEW_MEMORY, facts, 1_000_000 + second * 1_000);
+    all.push(after(judged, second));
+  }
+  return all;
+}
+
+const times = (count: number, answer: WalletStatus) => Array<WalletStatus>(count).fill(answer);
+
+describe('a service that flaps', () => {
+  test.for<[string, WalletStatus, (status: WalletStatus) => unknown, unknown[]]>([
+    ['is synced 6 seconds longer', { ...here, synced: false }, ({ synced }) => synced, [true, true, true, true, true, true, false]],
+    ['is not synced at once while it loads', { ...here, synced: false, loading: true }, ({ synced }) => synced, [false]],
+    ['warms up 8 seconds later', { ...here, warming: true }, ({ warming }) => warming, [...Array(8).fill(false), true]],
+    [
+      'has lost its node 6 seconds later',
+      { ...here, node_connected: false },
+      ({ node_connected }) => node_connected,
+      [...Array(6).fill(undefined), false],
+    ],
+  ])('%s', ([, answer, read, shown]) => {
+    const judged = follow([here, ...times(shown.length, answer)]).slice(1);
+    expect(judged.map((one) => read(one.shown))).toEqual(shown);
+  });
+});
+
+describe('a service that forgets the wallet', () => {
+  test('shows a new device its onboarding at once', () => {
+    const [first] = follow([gone], { hasSeed: false, isLocalService: false });
+    expect(first).toMatchObject({ shown: { has_wallet: false }, rewatch: false, recover: false });
+  });
+
+  test('is told of it again at the 11th answer, and the wallet stays on the screen', () => {
+    const judged = follow([here, ...times(11, gone)]);
+    expect(judged.map(({ rewatch }) => rewatch)).toEqual([...Array(11).fill(false), true]);
+    expect(judged.every(({ shown }) => shown.has_wallet && shown.address === 'vesh:a')).toBe(true);
+  });
+
+  test('is told three times, then the user is asked', () => {
+    const ends = ({ memory, ...rest }: Judged) => ({ ...rest, memory: { ...memory, isRewatching: false } });
+    const judged = follow([here, ...times(60, gone)], known, ends);
+    expect(judged.filter(({ rewatch }) => rewatch)).toHaveLength(3);
+    const asked = judged.findIndex(({ recover }) => recover);
+    expect(asked).toBe(13 + 20);
+    expect(judged[asked]!.shown.has_wallet).toBe(false);
+    const [back] = follow([here]);
+    expect(back!.memory).toMatchObject({ missingPolls: 0, rewatches: 0 });
+  });
+
+  test('has 150 seconds when it runs on this device', () => {
+    const judged = follow([here, ...times(152, gone)], { ...known, isLocalService: true });
+    expect(judged.findIndex(({ rewatch }) => rewatch)).toBe(151);
+  });
+
+  test('asks the user as soon as no key was found', () => {
+    const finds = (judged: Judged) =>
+      judged.rewatch ? { ...judged, memory: { ...judged.memory, rewatches: 3, gaveUp: true, isRewatching: false } } : judged;
+    const judged = follow([here, ...times(12, gone)], known, finds);
+    expect(judged.at(-1)!.recover).toBe(true);
+  });
+});
+
+test('a screen is drawn again only for what it shows', () => {
+  expect(sameStatus(here, { ...here, updated_unix: 5, scanned_blocks: 7 })).toBe(true);
+  expect(sameStatus(here, { ...here, balance_tv: '1' })).toBe(false);
+  expect(sameStatus({ ...here, synced: false }, { ...here, synced: false, scanned_blocks: 7 })).toBe(false);
+  expect(sameStatus(gone, { ...gone, daa_score: 7 })).toBe(false);
+});
+
+test.for([
+  [{ unauthorized: true }, 1],
+  [{ isLenient: true, timedOut: true }, 120],
+  [{ isRestarting: true }, 60],
+  [{ timedOut: true }, 12],
+  [{}, 5],
+] as const)('with %o the wallet gives way after %d failures', ([facts, failures]) => {
+  expect(toleranceOf({ timedOut: false, unauthorized: false, isLenient: false, isRestarting: false, ...facts })).toBe(failures);
+});
+
+test('a service that is down is asked less often, and old payments are looked up less often', () => {
+  expect([pollBackedOff(119, 0, 1), pollBackedOff(120, 1_000, 15_999), pollBackedOff(120, 1_000, 16_000)]).toEqual([false, true, false]);
+  const delays = [0, 60_000, 300_000, 900_000].map((age) => [confCheckDelay({ ts: 0 }, 0, age), confCheckDelay({ ts: 0 }, 1, age)]);
+  expect(delays).toEqual([[1_000, 5_000], [2_000, 5_000], [5_000, 15_000], [30_000, 60_000]]);
+});
