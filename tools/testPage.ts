@@ -12,4 +12,6 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 afterEach(() => {
   localStorage.clear();
   sessionStorage.clear();
+  const page = document.documentElement;
+  for (const name of page.getAttributeNames()) page.removeAttribute(name); // language, direction, accent
 });

@@ -16,7 +16,7 @@ import { logEvent, startSpan } from '../platform/eventLog';
 import { isDesktop, isPhoneApp, platformKind } from '../platform/platformKind';
 import { removeStored } from '../platform/storage';
 import { type PendingWatch, readPendingWatch } from '../stores/links';
-import { embeddedChosen, ensureEmbedded } from '../stores/phoneService';
+import { embeddedChosen, ensureEmbedded, hideAmountsInBackground } from '../stores/phoneService';
 import { applyStoredAppearance } from '../ui/appearance';
 import { ToastProvider } from '../ui/Toasts';
 import { ErrorBoundary } from './ErrorBoundary';
@@ -31,6 +31,7 @@ const LONGEST_PHONE_WAIT_MS = 20_000;
 
 export async function bootApp(): Promise<void> {
   void import('../diagnostics/startDiagnostics').then(({ startDiagnostics }) => startDiagnostics()).catch(() => {});
+  const pendingWatch = viewKeyLink(); // at once: a key must not stay in the address
   // Before anything reads storage: the system may have evicted it.
   await guarded(restoreEvictedKeys);
 
@@ -40,7 +41,7 @@ export async function bootApp(): Promise<void> {
   if (!locked) await loadHostConfig();
   if (embeddedChosen()) await waitForPhoneService();
 
-  const gate = gateProps(locked, isNew);
+  const gate = { ...gateProps(locked, isNew), pendingWatch };
   removeStored('theme'); // the app is always dark
   applyStoredAppearance();
   await guarded(() => removeStaleQrCodes());
@@ -59,6 +60,7 @@ export async function bootApp(): Promise<void> {
   );
   fadeBootSplash(markFirstRender);
 
+  hideAmountsInBackground();
   if (isDesktop()) openLinksOutside();
   await guarded(takeLinks);
   if (!isDesktop() && !isPhoneApp()) startServiceWorker();
@@ -145,11 +147,10 @@ async function waitForPhoneService(): Promise<void> {
 
 const hasWallet = () => listWallets().length > 0 || cachedStatus() !== undefined || activeWalletToken() !== undefined;
 
-function gateProps(locked: boolean, isNew: boolean): MainRootProps {
-  const pendingWatch = viewKeyLink();
+function gateProps(locked: boolean, isNew: boolean): Omit<MainRootProps, 'pendingWatch'> {
   if (!isNew && nodeChoicePending()) markNodeChoiceMade();
   const askNode = nodeChoicePending() && (isDesktop() || isPhoneApp());
-  return { locked, askNode, whatsNew: shouldShowWhatsNew(!isNew), pendingWatch };
+  return { locked, askNode, whatsNew: shouldShowWhatsNew(!isNew) };
 }
 
 function viewKeyLink(): PendingWatch | undefined {

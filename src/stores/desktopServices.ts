@@ -40,7 +40,13 @@ export const desktopServices = {
   setNodeOptions: (publicP2p: boolean, preset: NodePreset) => ask('set_node_options', { publicP2p, preset }),
 
   startSolo: (stratumPort: number, payoutAddress: string, minShareDiff: number, veshMode: MiningNode, veshNodeAddr?: string) =>
-    ask('start_solo_mining', { stratumPort, payoutAddress, minShareDiff, veshMode, ...(veshNodeAddr !== undefined && { veshNodeAddr }) }),
+    ask('start_solo_mining', {
+      stratumPort,
+      payoutAddress,
+      minShareDiff,
+      veshMode,
+      ...(veshNodeAddr !== undefined && { veshNodeAddr }),
+    }),
   /** Vesh together with Kaspa. */
   startDual: (
     stratumPort: number,
