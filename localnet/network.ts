@@ -42,6 +42,8 @@ export interface Network {
   stop: () => Promise<void>;
 }
 
+/** Of one coin. The coins are worth nothing, but the screens have something to count with. */
+const PRICE = { usd: 0.4143, kas: 9.2 };
 const BANK_BLOCKS = 500;
 /** Payments take their time from the newest block that wallets see, so the chain must not be as old as the last stop. */
 const BLOCKS_AT_START = 11;
@@ -75,6 +77,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret)),
     ...under('/chain', explorerRoutes(node)),
+    'GET /price-feed/api/otc/price': async () => ({ mid: PRICE, last: PRICE }),
   };
 
   const servers: Server[] = [];

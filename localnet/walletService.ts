@@ -16,6 +16,8 @@ interface Prepared {
   draft: DraftedPayment;
   request: string | undefined;
   until: number;
+  /** Once it was sent. */
+  result?: SubmitResult;
 }
 
 /** What is on disk of a wallet. */
@@ -225,6 +227,8 @@ export class WalletService {
     const wallet = this.#get(token);
     const prepared = wallet.prepared.get(session);
     if (!prepared) throw new Refusal(409, 'This prepared payment is no longer known here. Prepare it again.');
+    // Browsers send a request again when its connection closed without an answer.
+    if (prepared.result) return prepared.result;
     const { draft, request } = prepared;
     const { node, networkKey } = this.#parts;
     const bundle = prove(draft, readViewKey(wallet.fvk).owner, signature, networkKey);
@@ -236,6 +240,7 @@ export class WalletService {
     // Before the node has it: whatever happens from here on, the same order is never paid twice.
     if (request !== undefined) this.#change({ token, sent: { request, result } });
     node.submit(bundle);
+    prepared.result = result;
     wallet.follower.engine.mark_sent(JSON.stringify(draft.positions), result.txid, BigInt(draft.outflow));
     return result;
   }
