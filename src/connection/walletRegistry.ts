@@ -1,6 +1,6 @@
 // The wallets that this device knows.
 import { useSyncExternalStore } from 'react';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { getStored, removeStored, setStored } from '../platform/storage';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';

@@ -4,7 +4,7 @@ import { getStored, removeStored, setStored } from '../platform/storage';
 import type { AddressKey } from './deviceSeeds';
 import { MNEMONIC, putKey, removeClearKey } from './keyStorage';
 import { isValidMnemonic } from './signer';
-import { changeKeys, readKeys } from './vault';
+import { appLockShut, changeKeys, readKeys } from './vault';
 
 /** "" when there is none, or when it cannot be read while the app is locked. */
 export function getDeviceMnemonic(): string {
@@ -21,10 +21,10 @@ export async function setDeviceMnemonic(mnemonic: string): Promise<boolean> {
   if (!text) return false;
   try {
     await changeKeys((keys) => putKey(keys, MNEMONIC, text));
+    return true;
   } catch {
     return false;
   }
-  return getDeviceMnemonic().trim() === text;
 }
 
 /** The one in the clear; `dropVaultMnemonic` removes the sealed one. */
@@ -34,9 +34,15 @@ export function removeDeviceMnemonic(): void {
 
 /** The first phrase that comes to this device is the one that further accounts are made from. */
 export async function adoptDeviceMnemonic(token: string, seed: string): Promise<void> {
-  if (!token || !seed.trim() || hasDeviceMnemonic()) return;
-  if (!(await isValidMnemonic(seed.trim())) || !(await setDeviceMnemonic(seed))) return;
-  if (getWalletAccount(token) === undefined) setWalletAccount(token, 0);
+  const phrase = seed.trim();
+  if (!token || !phrase || hasDeviceMnemonic() || !(await isValidMnemonic(phrase))) return;
+  let isAdopted = false;
+  await changeKeys((keys) => {
+    // Nobody can tell whether there is one while the app is locked.
+    isAdopted = !appLockShut() && !keys.has(MNEMONIC);
+    if (isAdopted) keys.set(MNEMONIC, phrase);
+  });
+  if (isAdopted && getWalletAccount(token) === undefined) setWalletAccount(token, 0);
 }
 
 /** After the user has typed the phrase or key of a wallet, and `key` is what it holds for the wallet's address. */
@@ -45,8 +51,8 @@ export async function rememberWalletAccount(token: string, typed: string, { acco
     clearWalletAccount(token);
     return;
   }
+  await adoptDeviceMnemonic(token, typed).catch(() => {}); // it only matters for further accounts
   const ofDevice = getDeviceMnemonic();
-  if (!ofDevice) await adoptDeviceMnemonic(token, typed).catch(() => {}); // it only matters for further accounts
   if (!ofDevice || tidy(ofDevice) === tidy(typed)) setWalletAccount(token, account);
   else clearWalletAccount(token);
 }

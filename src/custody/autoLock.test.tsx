@@ -4,7 +4,7 @@ import { TestClock } from '../platform/testClock';
 import { appLockAfter, setAppLockAfter, watchAutoLock } from './autoLock';
 import { storeDeviceSeed } from './deviceSeeds';
 import { deriveFast } from './testStorage';
-import { appLockUnlocked, enableAppLock } from './vault';
+import { appLockUnlocked, enableAppLock, lockAppLock, unlockAppLock } from './vault';
 
 let clock: TestClock;
 let stop: () => void;
@@ -51,6 +51,25 @@ test('a page whose timers slept locks when it is seen again', async () => {
   vi.spyOn(clock, 'now').mockReturnValue(clock.now() + 90_000);
   show('visible');
   expect(appLockUnlocked()).toBe(false);
+});
+
+test.for([undefined, 0])('after %s s: an app that was left while it was opening does not stay open', async (after) => {
+  setAppLockAfter(after);
+  lockAppLock();
+  show('hidden');
+  await clock.pass(5_000);
+  await unlockAppLock('123456');
+  await clock.pass(90_000);
+  expect(appLockUnlocked()).toBe(false);
+});
+
+test('an app that takes long to open does not lock again at once', async () => {
+  setAppLockAfter(5);
+  lockAppLock();
+  await clock.pass(20_000);
+  await unlockAppLock('123456');
+  await clock.pass(3_000);
+  expect(appLockUnlocked()).toBe(true);
 });
 
 test('whoever uses the app or comes back in time is not locked out', async () => {

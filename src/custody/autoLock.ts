@@ -34,9 +34,12 @@ export function watchAutoLock(onLock: () => void): () => void {
   /** While the page is hidden: since when, and what ends the wait for the lock. */
   let hidden: { since: number; wait: AbortController } | undefined;
 
+  const noteActivity = () => (lastActivity = clock.now());
   const canLock = () => appLockEnabled() && appLockUnlocked();
   const limitMs = () => (appLockAfter() ?? APP_LOCK_DEFAULT_AFTER_S) * 1_000;
-  const isHiddenTooLong = () => hidden !== undefined && ageMs(hidden.since) >= limitMs();
+  // With a limit of 0, only a page that was hidden while the lock was being opened gets here.
+  const hiddenLimitMs = () => limitMs() || APP_LOCK_DEFAULT_AFTER_S * 1_000;
+  const isHiddenTooLong = () => hidden !== undefined && ageMs(hidden.since) >= hiddenLimitMs();
 
   function comeBack(): void {
     hidden?.wait.abort();
@@ -51,21 +54,20 @@ export function watchAutoLock(onLock: () => void): () => void {
   async function waitWhileHidden(): Promise<void> {
     const wait = new AbortController();
     hidden = { since: clock.now(), wait };
-    await clock.sleep(limitMs() + TIMER_SLACK_MS, wait.signal);
+    await clock.sleep(hiddenLimitMs() + TIMER_SLACK_MS, wait.signal);
     if (!wait.signal.aborted && canLock() && isHiddenTooLong()) lock();
   }
   function lookAtPage(): void {
-    if (!canLock()) comeBack();
-    else if (document.visibilityState !== 'hidden') (isHiddenTooLong() ? lock : comeBack)();
-    else if (limitMs() === 0) lock();
-    else if (!hidden) void waitWhileHidden();
+    if (document.visibilityState !== 'hidden') (canLock() && isHiddenTooLong() ? lock : comeBack)();
+    else if (canLock() && limitMs() === 0) lock();
+    else if (!hidden) void waitWhileHidden(); // also while it is locked: it may just be opening
   }
   function lookAtIdleTime(): void {
     const isWanted = (appLockAfter() ?? 0) > 0;
-    if (isWanted && document.visibilityState !== 'hidden' && canLock() && ageMs(lastActivity) >= limitMs()) lock();
+    if (!canLock()) noteActivity(); // or an app that takes long to open would lock again at once
+    else if (isWanted && document.visibilityState !== 'hidden' && ageMs(lastActivity) >= limitMs()) lock();
   }
 
-  const noteActivity = () => (lastActivity = clock.now());
   // Before anybody can keep the event to himself.
   for (const event of ACTIVITY) document.addEventListener(event, noteActivity, { passive: true, capture: true });
   document.addEventListener('visibilitychange', lookAtPage);

@@ -35,15 +35,15 @@ export async function setDeviceSeed(seed: string): Promise<void> {
   if (seed.trim()) await changeKeys((keys) => putKey(keys, wallet, seed));
 }
 
-/** For the current wallet, or the one whose token is given. True once it is stored. */
+/** For the current wallet, or the one whose token is given. True once it is stored, also when the app was locked meanwhile. */
 export async function storeDeviceSeed(seed: string, token: string = currentWallet()): Promise<boolean> {
   if (!seed.trim()) return false;
   try {
     await changeKeys((keys) => putKey(keys, token, seed));
+    return true;
   } catch {
     return false;
   }
-  return isSame(readKeys().get(token) ?? '', seed);
 }
 
 /** Puts a key aside that is not this wallet's. It stays on the device, for whichever wallet it belongs to. */

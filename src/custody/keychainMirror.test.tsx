@@ -66,6 +66,12 @@ test('every change of a key is made in the keychain too', async () => {
   expect([localStorage.getItem(`device_seed_${A}`), await restoreFromKeychain(), await mirrorAllToKeychain()]).toEqual([null, [], 0]);
 });
 
+test('what web storage refuses does not come back from the keychain', () => {
+  mirrorToKeychain();
+  expect(() => localStorage.setItem(`device_seed_${A}`, 'x'.repeat(20_000_000))).toThrow('quota');
+  expect(keychain.size).toBe(0);
+});
+
 test.for([
   [`device_seed_${A}`, 'device_seed_…'],
   [`device_seed_stray_${'Zz9'.repeat(6)}_1767225600000`, 'device_seed_stray_…_1767225600000'],

@@ -30,9 +30,9 @@ export function mirrorToKeychain(): void {
   const { setItem, removeItem } = Storage.prototype;
 
   Storage.prototype.setItem = function (key, value) {
-    // First, so that a key exists somewhere even when web storage is full.
-    if (this === localStorage && isMirrored(key)) follow(keychain.set({ key, value: String(value) }));
+    // First: what it refuses counts as not stored, and must not come back from the keychain at the next start.
     setItem.call(this, key, value);
+    if (this === localStorage && isMirrored(key)) follow(keychain.set({ key, value: String(value) }));
   };
   Storage.prototype.removeItem = function (key) {
     try {

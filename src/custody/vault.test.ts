@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { pageLocks, replaceLocks } from '../platform/lock';
-import { getDeviceMnemonic, setDeviceMnemonic } from './accounts';
+import { adoptDeviceMnemonic, getDeviceMnemonic, setDeviceMnemonic } from './accounts';
 import { getDeviceSeed, setDeviceSeed, storeDeviceSeed } from './deviceSeeds';
 import { sealText } from './sealing';
 import { deriveFast, TestStorage } from './testStorage';
@@ -62,6 +62,26 @@ test('a lock seals every key, opens with its secret only, and goes again', async
   lockAppLock();
   expect([await unlockAppLock('correct horse'), await unlockAppLock('another one')]).toEqual([false, true]);
   expect([...readKeys().values()].toSorted()).toEqual([SEED, OTHER, THIRD, PHRASE].toSorted());
+});
+
+test('a key counts as stored when the app locks itself meanwhile', async () => {
+  await storeDeviceSeed(SEED, A);
+  await enableAppLock('123456', 'pin');
+  const encrypt = crypto.subtle.encrypt.bind(crypto.subtle);
+  vi.spyOn(crypto.subtle, 'encrypt').mockImplementation((...args) => (lockAppLock(), encrypt(...args)));
+  expect([await storeDeviceSeed(OTHER, B), appLockUnlocked()]).toEqual([true, false]);
+  await unlockAppLock('123456');
+  expect(readKeys().get(B)).toBe(OTHER);
+});
+
+test('a locked app takes no other phrase for its own, and leaves none in the clear', async () => {
+  await setDeviceMnemonic(PHRASE);
+  await enableAppLock('123456', 'pin');
+  lockAppLock();
+  await adoptDeviceMnemonic(B, 'legal winner thank year wave sausage worth useful legal winner thank yellow');
+  expect(stored()).not.toContain('legal');
+  await unlockAppLock('123456');
+  expect(getDeviceMnemonic()).toBe(PHRASE);
 });
 
 test('a device that only watches has nothing to lock', async () => {

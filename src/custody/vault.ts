@@ -46,6 +46,8 @@ export class NothingToLock extends Error {
 
 export const appLockEnabled = () => readSealedKeys('app_lock_v2').size > 0 || readOldSealedKeys().size > 0;
 export const appLockUnlocked = () => open !== undefined;
+/** There are keys that cannot be read now. */
+export const appLockShut = () => !appLockUnlocked() && appLockEnabled();
 export const appLockKind = lockKind;
 
 /** Forgets every key that was sealed. */

@@ -1,6 +1,6 @@
 // Gives the user a text as a file, in whatever way the platform allows.
 import { clock } from './clock';
-import { copyText } from './copyText';
+import { copyText } from './clipboard';
 import { isInstalledApp } from './platformKind';
 
 /** "cancelled": the user closed the share sheet, and nothing was saved. */

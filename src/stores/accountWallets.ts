@@ -7,12 +7,13 @@ import {
   getWalletAccount,
   nextAccountIndex,
   releaseAccountIndex,
-  setWalletAccount,
+  rememberWalletAccount,
 } from '../custody/accounts';
 import { setBirthday, tokenBirthday } from '../custody/birthdays';
-import { isMnemonicSeed, storeDeviceSeed } from '../custody/deviceSeeds';
-import { accountSeedHex, fvkHex } from '../custody/signer';
-import { dropVaultWallet } from '../custody/vault';
+import { isMnemonicSeed, networkOfAddress, storeDeviceSeed } from '../custody/deviceSeeds';
+import { accountSeedHex, addressFromSeed, fvkHex } from '../custody/signer';
+import { dropVaultWallet, readKeys } from '../custody/vault';
+import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
@@ -37,26 +38,30 @@ export async function addDeviceAccount(): Promise<void> {
   }
 }
 
-/** Accounts that are added again after a restore have a past. */
+/** Accounts that are added again after a restore have a past. Where none is known of the phrase, all is scanned. */
 function scanFrom(tip: number): number {
   const ofPhrase = listWallets().filter(({ token }) => getWalletAccount(token) !== undefined);
-  return Math.min(tip, ...ofPhrase.map(({ token }) => tokenBirthday(token)).filter((birthday) => birthday > 0));
+  return Math.min(tip, ...ofPhrase.map(({ token }) => tokenBirthday(token)));
 }
 
 /** The accounts that a backup lists. Gives those that could not be added. */
 export async function restoreExtraAccounts(seed: string, accounts: readonly number[], birthday: number): Promise<number[]> {
   if (!isMnemonicSeed(seed)) return [];
-  const held = new Set(listWallets().map(({ token }) => getWalletAccount(token)));
   const failed: number[] = [];
   for (const account of accounts) {
-    if (account <= 0 || held.has(account)) continue;
     try {
-      await makeAccountWallet({ phrase: seed, account, birthday });
+      if (account > 0 && !isHeld(await accountSeedHex(seed, account))) await makeAccountWallet({ phrase: seed, account, birthday });
     } catch {
       failed.push(account);
     }
   }
   return failed;
+}
+
+/** By its key: the wallets here may be accounts of another phrase. */
+function isHeld(seed: string): boolean {
+  const keys = readKeys();
+  return listWallets().some(({ token }) => keys.get(token) === seed);
 }
 
 interface AccountWallet {
@@ -74,8 +79,9 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
   try {
     if (!(await storeDeviceSeed(seed, token))) throw new Error(t('addAccountWallet.errStore'));
     const { address } = await walletdApi.watch(key, birthday, token, timeoutMs);
-    setBirthday(birthday, address, token);
-    setWalletAccount(token, account);
+    if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new Error(t('serviceTrust.foreignAddress'));
+    setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
+    await rememberWalletAccount(token, phrase, { keyHex: seed, account });
     upsertWallet(token, address);
     return token;
   } catch (error) {

@@ -1,5 +1,5 @@
 // The services that the desktop host runs for the user: node, wallet service, miners, explorer.
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { callHost } from '../platform/desktopHost';
 import type {

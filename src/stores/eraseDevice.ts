@@ -1,12 +1,13 @@
 // "Erase this device": no wallet, and nothing about one, is left. How the app looks and connects stays.
 import { browserWallet } from '../connection/browserWallet';
+import { forgetDesktopWallet } from '../connection/desktopConfig';
 import { announceWallets } from '../connection/walletChanges';
 import { disableBiometricUnlock } from '../custody/biometrics';
 import { phonePlugin } from '../platform/phoneShell';
-import { platformKind } from '../platform/platformKind';
+import { isDesktop, platformKind } from '../platform/platformKind';
 import { removeStored } from '../platform/storage';
 import { forgetBackgroundSync } from './phoneService';
-import { clearSession, forgetInKeychain, settled, storedKeys, WIPE_PREFIXES } from './walletWipe';
+import { clearSession, forgetInKeychain, knownWalletTokens, settled, storedKeys, WIPE_PREFIXES } from './walletWipe';
 
 /** Whatever begins so is about wallets, also those that were removed or never entered into the list. */
 const PREFIXES = [
@@ -36,12 +37,20 @@ const DATABASES = ['vesh-web-engine', 'vesh-chat'];
 /** To be awaited before the page is loaded again. */
 export async function eraseDevice(): Promise<void> {
   browserWallet()?.stop(); // it would write its state once more
+  const tokens = knownWalletTokens();
   storedKeys()
     .filter((key) => PREFIXES.some((prefix) => key.startsWith(prefix)))
     .forEach(removeStored);
   clearSession();
   announceWallets();
-  await settled([emptyKeychain(), disableBiometricUnlock(), forgetBackgroundSync(), ...DATABASES.map(emptyDatabase)]);
+  await settled([forgetInHost(tokens), emptyKeychain(), disableBiometricUnlock(), forgetBackgroundSync(), ...DATABASES.map(emptyDatabase)]);
+}
+
+/** The desktop host would give the app its wallets again. */
+async function forgetInHost(tokens: readonly string[]): Promise<void> {
+  if (!isDesktop()) return;
+  // A host that refuses must not keep the user from starting over.
+  for (const token of tokens) await forgetDesktopWallet(token).catch(() => {});
 }
 
 /** All of it, as all of it would be copied back. */

@@ -1,7 +1,7 @@
 // The wallet service that runs on this phone: its settings, its starts and stops, and the checks while the app sleeps.
 import { walletdBase, walletdBearer } from '../connection/walletdBase';
 import { ensureWalletToken } from '../connection/walletTokens';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { pageLocks } from '../platform/lock';
@@ -78,6 +78,11 @@ export function engineBusy(): boolean {
 
 export function setEngineBusy(on: boolean): void {
   busy = on;
+}
+
+/** Whoever loads the page again waits for this, or a payment is cut off. */
+export async function engineIdle(): Promise<void> {
+  while (engineBusy()) await clock.sleep(1_000);
 }
 
 // --- Settings

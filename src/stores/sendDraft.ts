@@ -8,6 +8,8 @@ export interface SendDraft {
   to: string;
   amount: string;
   memo: string;
+  /** Set by the user. Without it, a payment that is sent again would be taken for another one. */
+  fee?: string;
 }
 
 interface StoredDraft extends SendDraft {
@@ -19,10 +21,10 @@ interface StoredDraft extends SendDraft {
 const stored = storedValue<StoredDraft | undefined>({
   key: 'send_draft_v1',
   read(json) {
-    const { token, at, to, amount, memo } = fieldsOf(json);
+    const { token, at, to, amount, memo, fee } = fieldsOf(json);
     if (typeof token !== 'string' || typeof at !== 'number') return undefined;
     const text = (value: unknown) => (typeof value === 'string' ? value : '');
-    return { token, at, to: text(to), amount: text(amount), memo: text(memo) };
+    return { token, at, to: text(to), amount: text(amount), memo: text(memo), ...(typeof fee === 'string' && fee && { fee }) };
   },
 });
 
@@ -33,13 +35,13 @@ export function loadSendDraft(token: string | undefined): SendDraft | undefined 
     clearSendDraft();
     return undefined;
   }
-  const { to, amount, memo } = draft;
-  return isEmpty(draft) ? undefined : { to, amount, memo };
+  const { to, amount, memo, fee } = draft;
+  return isEmpty(draft) ? undefined : { to, amount, memo, ...(fee && { fee }) };
 }
 
-export function saveSendDraft(token: string | undefined, { to, amount, memo }: SendDraft): void {
+export function saveSendDraft(token: string | undefined, { to, amount, memo, fee }: SendDraft): void {
   if (!token) return;
-  const draft = { token, at: clock.now(), to, amount, memo };
+  const draft = { token, at: clock.now(), to, amount, memo, ...(fee && { fee }) };
   stored.set(isEmpty(draft) ? undefined : draft);
 }
 

@@ -152,3 +152,12 @@ describe('a rise of the balance', () => {
     expect(quietUntil(txs, now)).toBe(minutes === undefined ? 0 : now + minutes * MINUTE_MS);
   });
 });
+
+test('a payment stands with the wallet that paid, whichever is in use', () => {
+  selectWallet('payer-token-12345678');
+  selectWallet('other-token-12345678');
+  addPendingTx(sent('one'), 'payer-token-12345678');
+  expect(loadLocalTxs()).toEqual([]);
+  selectWallet('payer-token-12345678');
+  expect(loadLocalTxs()).toMatchObject([{ txid: 'one' }]);
+});

@@ -1,7 +1,7 @@
 // What this device has sent. A payment shows in the history at once, counts as outgoing until it has settled, and its
 // change coming back is not taken for received funds.
 import { useSyncExternalStore } from 'react';
-import { walletKey } from '../connection/walletTokens';
+import { activeWalletToken, walletKey } from '../connection/walletTokens';
 import { ageMs, clock } from '../platform/clock';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
 
@@ -38,10 +38,10 @@ export const SETTLE_AGE_CONFIRMED_MS = 2 * 3_600_000;
 /** In whole coins. */
 export const SETTLE_EPSILON = 0.000_001;
 
-const log = storedValue<Txs>({
-  key: () => walletKey('local_txs_'),
-  read: (stored) => listOf(stored).flatMap(readTx),
-});
+/** Of one wallet, or of whichever is active. */
+const logOf = (walletToken?: string) =>
+  storedValue<Txs>({ key: () => walletKey('local_txs_', walletToken), read: (stored) => listOf(stored).flatMap(readTx) });
+const log = logOf();
 
 function readTx(stored: unknown): LocalTx[] {
   const { txid, to, amountTv, feeTv, ts, preTv, spentTv, payId, pending, confs, confAt, confTries } = fieldsOf(stored);
@@ -73,14 +73,16 @@ export function useLocalTxs(): Txs {
   return useSyncExternalStore(log.subscribe, loadLocalTxs);
 }
 
-export function updateLocalTxs(change: (txs: Txs) => Txs): Txs {
-  const txs = change(loadLocalTxs()).slice(0, LOCAL_TXS_MAX);
-  log.set(txs);
+export function updateLocalTxs(change: (txs: Txs) => Txs, ofWallet = log): Txs {
+  const txs = change(ofWallet.get()).slice(0, LOCAL_TXS_MAX);
+  ofWallet.set(txs);
   return txs;
 }
 
-export function addPendingTx(entry: Omit<LocalTx, 'pending'>): Txs {
-  return updateLocalTxs((txs) => [{ ...entry, pending: true }, ...txs.filter(({ txid }) => txid !== entry.txid)]);
+/** `payer`: the token of the wallet that paid. Another one may have been chosen meanwhile. */
+export function addPendingTx(entry: Omit<LocalTx, 'pending'>, payer = activeWalletToken()): Txs {
+  const add = (txs: Txs) => [{ ...entry, pending: true }, ...txs.filter(({ txid }) => txid !== entry.txid)];
+  return updateLocalTxs(add, payer === activeWalletToken() ? log : logOf(payer));
 }
 
 export function recordTxConfirmations(txid: string, confs: number): Txs {

@@ -156,6 +156,13 @@ describe('erasing the device', () => {
     expect([...keychain]).toEqual([]);
   });
 
+  test('has the desktop host forget its wallets, which it would give back', async () => {
+    const calls: unknown[] = [];
+    vi.stubGlobal('veshDesktop', { invoke: async (command: string, args: object) => void calls.push([command, args]) });
+    await eraseDevice();
+    expect(calls).toEqual([A, B].map((token) => ['forget_wallet', { token }]));
+  });
+
   test('empties the databases, also while another tab has them open, and makes none', async () => {
     const opening = indexedDB.open('vesh-chat', 1);
     opening.onupgradeneeded = () => void opening.result.createObjectStore('dms').put('Hello', 'message');

@@ -8,7 +8,6 @@ import { setBirthday } from '../custody/birthdays';
 import { getDeviceSeed } from '../custody/deviceSeeds';
 import '../i18n/en/additions';
 import '../i18n/en/modules';
-import '../i18n/en/screens';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
 import { getStored, removeStored } from '../platform/storage';

@@ -1,6 +1,5 @@
 // How long something takes, in words.
-import '../i18n/en/app-wallet';
-import '../i18n/en/modules';
+import '../i18n/en/status';
 import { t } from '../i18n/translate';
 
 /** For the state of the wallet: the longer it takes, the rougher. "" when it is not known. */

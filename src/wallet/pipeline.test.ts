@@ -108,11 +108,19 @@ test.for<[string, Trouble]>([
   expect([await balance(ann), await balance(ben)]).toEqual([97n * VESH - FEE, 103n * VESH]);
 });
 
-test('a clear refusal leaves nothing to remember', async () => {
-  await control('trouble', { route: '/submit', status: 409, body: { error: 'nullifier already claimed' } });
-  await expect(sendNoncustodial(order(), { service: serviceOf(ann) })).rejects.toThrow('nullifier already claimed');
+test('a refusal before anything was sent leaves nothing to remember', async () => {
+  await control('trouble', { route: '/prepare', status: 409, body: { error: 'no such wallet' } });
+  await expect(sendNoncustodial(order(), { service: serviceOf(ann) })).rejects.toThrow('no such wallet');
   expect(requestIdFor(order()).retry).toBe(false);
-  expect(await balance(ben)).toBe(100n * VESH);
+});
+
+test('a payment whose second delivery is refused went out, and is not made again', async () => {
+  const refusal = { status: 409, body: { error: 'nullifier already claimed' } };
+  await control('trouble', { route: '/submit', ...refusal, when: 'after' });
+  await expect(sendNoncustodial(order(), { service: serviceOf(ann) })).rejects.toThrow('nullifier already claimed');
+  await sendNoncustodial(order(), { service: serviceOf(ann) });
+  await confirm();
+  expect([await balance(ann), await balance(ben)]).toEqual([97n * VESH - FEE, 103n * VESH]);
 });
 
 describe('a service that lies is refused before anything is signed', () => {

@@ -3,7 +3,6 @@
 import type { AlreadySent, PreparedBundle, SubmitResult, WalletStatus } from '../connection/serviceRecords';
 import { fvkHex, type PaymentSignatures, verifyAndSignPayment } from '../custody/signer';
 import '../i18n/en/app-send';
-import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 import { FEE_CAP_SOMPI, SOMPI_PER_COIN } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
@@ -268,8 +267,9 @@ class Sending {
 
   /** What the caller gets for a failure. */
   explain(error: unknown): unknown {
-    // What was unknown before this attempt still is.
-    if (!(error instanceof SubmitUnknownError) && !this.#request.retry) clearUnknownSubmit(this.#request.rid);
+    // What was unknown before this attempt still is. A refused submit is not certain either: when a connection closes
+    // without an answer, browsers send the request again by themselves, and only the second answer is seen.
+    if (this.stage !== 'submit' && !this.#request.retry) clearUnknownSubmit(this.#request.rid);
     const text = error instanceof Error ? error.message : String(error);
     if (this.parts.length > 0) return new PartialSendError(text, [...this.parts], error);
     const tooManyNotes = /needs more than.*input notes|send in smaller chunks/is.test(text);

@@ -1,5 +1,5 @@
 // What the balance card says about the state of the wallet: facts in, words out.
-import '../i18n/en/modules';
+import '../i18n/en/status';
 import { currentLanguage, t } from '../i18n/translate';
 import { languageTag } from '../i18n/languages';
 import { formatStatusDuration } from './durations';

@@ -1,13 +1,14 @@
 // What an answer of the wallet service sets going besides the picture on the screen.
 import { walletdApi } from '../connection/endpoints';
 import type { WalletStatus } from '../connection/serviceRecords';
+import { cachedStatus } from '../connection/statusCache';
 import { isLocalWalletd, setWalletdBase, walletdBase } from '../connection/walletdBase';
 import { upsertWallet } from '../connection/walletRegistry';
 import { addressBirthday, earliestBirthday, setBirthday, walletBirthday } from '../custody/birthdays';
 import { ensureSigner } from '../custody/signer';
 import { clock } from '../platform/clock';
 import { saveLastKnown } from '../stores/lastKnown';
-import { addLocalReceipt, loadLastFinalBalance, saveLastFinalBalance } from '../stores/localReceipts';
+import { addLocalReceipt, forgetLocalReceipts, loadLastFinalBalance, saveLastFinalBalance } from '../stores/localReceipts';
 import { embeddedChosen, engineKeepAlive, ensureEmbedded, refreshBackgroundSync, rotatePublicNode } from '../stores/phoneService';
 import { loadLocalTxs, receivedAmount, settleLocalTxs } from '../stores/sentLog';
 import { requestNotificationPermission } from '../ui/notifications';
@@ -21,6 +22,7 @@ export type TellReceived = (amountTv: number, whileAway: boolean) => void;
 export class StatusChores {
   readonly #tellReceived: TellReceived;
   readonly #confirmations = new Confirmations();
+  #address = cachedStatus()?.address;
   #birthdayOf = '';
   #sawWallet = false;
   #warmed = false;
@@ -41,6 +43,7 @@ export class StatusChores {
     const balance = Number(answer.balance_tv ?? 0);
     this.#greet();
     if (answer.address) {
+      this.#noticeAnother(answer.address, walletToken);
       this.#repairBirthday(answer.address);
       upsertWallet(walletToken, answer.address, walletdBase());
     }
@@ -66,6 +69,15 @@ export class StatusChores {
     this.#sawWallet = true;
     void ensureSigner().catch(() => {}); // asked for again when something is to be signed
     void requestNotificationPermission();
+  }
+
+  /** After an import another wallet is under this token. What the former one had is not to be compared with it. */
+  #noticeAnother(address: string, walletToken: string): void {
+    if (this.#address && this.#address !== address) {
+      forgetLocalReceipts(walletToken);
+      this.#finalBalance = undefined;
+    }
+    this.#address = address;
   }
 
   #repairBirthday(address: string): void {

@@ -11,12 +11,16 @@ import { listWallets } from '../connection/walletRegistry';
 import { activeWalletToken, ensureWalletToken } from '../connection/walletTokens';
 import { earliestBirthday } from '../custody/birthdays';
 import { findSeedForAddress, getDeviceSeed, seedMatchesAddress } from '../custody/deviceSeeds';
-import { fvkHex } from '../custody/signer';
+import { ensureSigner, fvkHex } from '../custody/signer';
+import '../i18n/en/additions';
+import { t } from '../i18n/translate';
 import { ageMs, clock, every } from '../platform/clock';
 import { isDesktop } from '../platform/platformKind';
+import { markInteractive } from '../platform/startMarks';
 import { addScanSample, notePollFailure, recordSyncProgress } from '../platform/syncRate';
 import { embeddedChosen, engineBusy, ensureEmbedded } from '../stores/phoneService';
 import { loadViewKey } from '../stores/watchOnly';
+import { isOwnAddress } from './ownAddress';
 import { StatusChores, type TellReceived } from './statusChores';
 import { judgeStatus, MOST_REWATCHES, NEW_MEMORY, pollBackedOff, sameStatus, toleranceOf, type WalletFacts } from './statusRules';
 
@@ -48,7 +52,9 @@ export class StatusLoop {
   #asking: object | undefined;
   #askedAt: number | undefined;
   #hiddenAskAt = 0;
-  #isRestarting = false;
+  #restart: Promise<void> | undefined;
+  /** The service was told once whose wallet this is. */
+  #corrected = false;
   /** The user starts over rather than recover. */
   #startsOver = false;
 
@@ -65,9 +71,9 @@ export class StatusLoop {
 
   start(signal: AbortSignal): void {
     window.addEventListener('online', this.#online, { signal });
-    window.addEventListener('focus', this.#wake, { signal });
-    document.addEventListener('visibilitychange', () => (document.hidden ? this.#hide() : this.#wake()), { signal });
-    if (embeddedChosen()) void this.#restartEngine().then(this.poll);
+    window.addEventListener('focus', this.#turnTo, { signal });
+    document.addEventListener('visibilitychange', this.#turnTo, { signal });
+    if (embeddedChosen()) void this.#askAnew();
     void every(POLL_MS, () => void this.poll(), signal);
   }
 
@@ -87,7 +93,7 @@ export class StatusLoop {
 
     const asking = (this.#asking = {});
     const walletToken = ensureWalletToken();
-    const outcome = await walletdApi.status(walletToken).then(
+    const outcome = await this.#ask(walletToken).then(
       (answer) => ({ answer }),
       (error: unknown) => ({ error }),
     );
@@ -98,10 +104,22 @@ export class StatusLoop {
     else this.#fail(outcome.error);
   };
 
+  /** Whoever is given an address that a service made up would pay a stranger. */
+  async #ask(walletToken: string): Promise<WalletStatus> {
+    const answer = await walletdApi.status(walletToken);
+    const { has_wallet, address } = answer;
+    if (!has_wallet || !address || address === knownAddress(walletToken) || (await isOwnAddress(address))) return answer;
+    // An import that broke off may have left it with another wallet's key.
+    if (!this.#corrected) void this.#watchAgain(walletToken, factsOf(walletToken).address);
+    this.#corrected = true;
+    throw new Error(t('serviceTrust.foreignAddress'));
+  }
+
   #take(answer: WalletStatus, walletToken: string, isHidden: boolean): void {
     const { scanned_blocks = 0, daa_score = 0, chain_len = 0 } = answer;
     if (answer.has_wallet && !answer.loading) addScanSample(scanned_blocks, Math.max(daa_score, chain_len), walletdBase());
     recordSyncProgress(answer);
+    markInteractive(answer.has_wallet ? 'wallet_status' : 'no_wallet_status');
 
     const { status } = this.#view;
     const facts = answer.has_wallet ? NO_FACTS : factsOf(walletToken);
@@ -128,7 +146,7 @@ export class StatusLoop {
     this.#failures += 1;
     const isPhone = embeddedChosen();
     const isLenient = engineBusy() || chainSourceSwitching();
-    const isRestarting = isPhone && this.#isRestarting;
+    const isRestarting = isPhone && this.#restart !== undefined;
     if (isPhone && !isLenient && !isRestarting && this.#failures === STALLED_FAILURES) void this.#restartEngine();
 
     const unauthorized = error instanceof WalletdUnauthorizedError;
@@ -154,15 +172,12 @@ export class StatusLoop {
   }
 
   /** The phone's own wallet service may have been ended by the system. */
-  async #restartEngine(): Promise<void> {
-    this.#isRestarting = true;
-    try {
-      setWalletdBase(await ensureEmbedded());
-    } catch {
-      // The polls show whether the service is there.
-    } finally {
-      this.#isRestarting = false;
-    }
+  #restartEngine(): Promise<void> {
+    this.#restart ??= ensureEmbedded()
+      .then(setWalletdBase)
+      .catch(() => {}) // the polls show whether the service is there
+      .finally(() => (this.#restart = undefined));
+    return this.#restart;
   }
 
   readonly #online = () => {
@@ -172,15 +187,19 @@ export class StatusLoop {
     void this.poll();
   };
 
-  readonly #wake = async () => {
-    if (document.hidden) return;
-    this.#failures = 0;
-    if (embeddedChosen()) await this.#restartEngine();
-    await this.poll();
+  /** The user comes or goes. */
+  readonly #turnTo = () => {
+    if (!document.hidden) void this.#askAnew();
+    else if (embeddedChosen()) void requestCheckpoint();
   };
 
-  #hide(): void {
-    if (embeddedChosen()) void requestCheckpoint();
+  async #askAnew(): Promise<void> {
+    this.#failures = 0;
+    if (embeddedChosen()) {
+      await this.#restartEngine();
+      this.#failures = 0; // nobody could answer while it started
+    }
+    await this.poll();
   }
 
   /** An idle wallet gives no new view, so nothing is drawn again. */
@@ -199,11 +218,14 @@ function firstView(): WalletView {
   return { status, reachable, failure: undefined, tokenRejected: false, stalled: false, recover: false };
 }
 
+/** Only what was looked at stands in the list of wallets. */
+const knownAddress = (walletToken: string) => listWallets().find(({ token }) => token === walletToken)?.address;
+
 const NO_FACTS: WalletFacts = { hasSeed: false, isLocalService: false };
 
 function factsOf(walletToken: string): WalletFacts {
   return {
-    address: cachedStatus()?.address ?? (listWallets().find(({ token }) => token === walletToken)?.address || undefined),
+    address: cachedStatus()?.address ?? knownAddress(walletToken),
     hasSeed: getDeviceSeed() !== '',
     isLocalService: embeddedChosen() || (isDesktop() && isLocalWalletd()),
   };
@@ -211,9 +233,11 @@ function factsOf(walletToken: string): WalletFacts {
 
 async function viewKeyFor(walletToken: string, address: string | undefined): Promise<string> {
   const own = getDeviceSeed();
-  if (!address) return own && fvkHex(own);
-  const seed = own && (await seedMatchesAddress(own, address)) ? own : await findSeedForAddress(address);
-  return seed ? fvkHex(seed) : loadViewKey(walletToken);
+  const isFound = own && (!address || (await seedMatchesAddress(own, address)));
+  const seed = isFound ? own : address && (await findSeedForAddress(address));
+  const viewKey = seed ? await fvkHex(seed) : loadViewKey(walletToken);
+  if (!viewKey) await ensureSigner(); // without it no seed can be found, and a phrase would not help
+  return viewKey;
 }
 
 const hasFlag = (error: unknown, name: string) => error instanceof Error && (error as Error & Record<string, unknown>)[name] === true;

@@ -100,6 +100,7 @@ test.for([
 
 test('a service that is down is asked less often, and old payments are looked up less often', () => {
   expect([pollBackedOff(119, 0, 1), pollBackedOff(120, 1_000, 15_999), pollBackedOff(120, 1_000, 16_000)]).toEqual([false, true, false]);
+  expect(pollBackedOff(120, 9_000_000, 1_000)).toBe(false); // the clock was set back
   const delays = [0, 60_000, 300_000, 900_000].map((age) => [confCheckDelay({ ts: 0 }, 0, age), confCheckDelay({ ts: 0 }, 1, age)]);
   expect(delays).toEqual([[1_000, 5_000], [2_000, 5_000], [5_000, 15_000], [30_000, 60_000]]);
 });

@@ -1,6 +1,7 @@
 // How one answer of the wallet service changes what is shown: data in, data out. A service that flaps for a moment must
 // not make the screen flap, and a wallet that it forgets is not gone.
 import type { WalletStatus } from '../connection/serviceRecords';
+import { ageMs } from '../platform/clock';
 import type { LocalTx } from '../stores/sentLog';
 
 const SYNCED_HOLD_MS = 6_000;
@@ -47,7 +48,8 @@ export interface Judged {
 }
 
 const since = (holds: boolean, before: number | undefined, now: number) => (holds ? (before ?? now) : undefined);
-const passed = (from: number | undefined, now: number) => (from === undefined ? Infinity : Math.max(0, now - from));
+/** A clock that was set back must not hold anything up. */
+const passed = (from: number | undefined, now: number) => (from === undefined ? Infinity : ageMs(from, now));
 
 /** `before`: what is shown now. */
 export function judgeStatus(

@@ -2,6 +2,7 @@
 // for it, and tell how far it is.
 import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/modules';
+import '../i18n/en/app-send';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 

@@ -1,3 +1,6 @@
+import { isPhoneApp } from './platformKind';
+import { phonePlugin } from './phoneShell';
+
 /** False when this device does not let us. */
 export async function copyText(text: string): Promise<boolean> {
   try {
@@ -26,4 +29,27 @@ function copyByCommand(text: string): boolean {
     area.remove();
     if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
   }
+}
+
+export type ClipboardRead = { ok: true; text: string } | { ok: false; reason: 'empty' | 'unavailable' | 'denied' };
+
+export async function readClipboardText(): Promise<ClipboardRead> {
+  if (isPhoneApp()) {
+    try {
+      return found((await phonePlugin('Clipboard').read()).value);
+    } catch {
+      // The browser's clipboard may still answer.
+    }
+  }
+  if (!globalThis.navigator?.clipboard?.readText) return { ok: false, reason: 'unavailable' };
+  try {
+    return found(await navigator.clipboard.readText());
+  } catch {
+    return { ok: false, reason: 'denied' };
+  }
+}
+
+function found(value: string): ClipboardRead {
+  const text = value.trim();
+  return text ? { ok: true, text } : { ok: false, reason: 'empty' };
 }
