@@ -8,7 +8,7 @@ test('after the first visit the app starts without a network, and never shows ol
   await phone.waitForFunction(() => navigator.serviceWorker.controller !== null);
   await context.setOffline(true);
   await phone.reload();
-  expect(await phone.textContent('h1')).toBe('Welcome');
+  await phone.getByRole('heading', { name: 'Opening your private wallet' }).first().waitFor();
   const status = () => fetch('/daemon/health').then(({ status: code }) => code).catch(() => 'no network');
   expect(await phone.evaluate(status)).toBe('no network');
   await context.setOffline(false);

@@ -4,13 +4,13 @@ import { controlOf } from '../localnet/control';
 import { barriers, test } from './browser';
 
 const { browser, desktop, android, ios } = inject('network');
-const heading = (page: Page) => page.getByRole('heading', { level: 1 }).textContent();
+const shows = (page: Page, title: string) => page.getByRole('heading', { level: 1, name: title }).waitFor();
 const splashGone = (page: Page) => page.locator('#boot-splash').waitFor({ state: 'detached' });
 const navigation = (page: Page) => page.getByRole('navigation').getByRole('link').allInnerTexts();
 
 test('in a browser the app opens at once', async ({ phone }) => {
   await phone.goto(browser);
-  expect(await heading(phone)).toBe('Welcome');
+  await shows(phone, 'Welcome');
   expect(await navigation(phone)).toEqual(['Wallet', 'Settings']);
   await splashGone(phone);
   expect(await barriers(phone)).toEqual([]);
@@ -18,14 +18,14 @@ test('in a browser the app opens at once', async ({ phone }) => {
 
 test('on a desktop it asks how to connect, once', async ({ desk }) => {
   await desk.goto(desktop);
-  expect(await heading(desk)).toBe('Choose how to connect');
+  await shows(desk, 'Choose how to connect');
   await splashGone(desk);
   expect(await barriers(desk)).toEqual([]);
   await desk.getByRole('button', { name: 'Continue' }).click();
-  await desk.getByRole('heading', { name: 'Welcome' }).waitFor();
+  await shows(desk, 'Welcome');
   expect(await navigation(desk)).toEqual(['V\nESH', 'Wallet']);
   await desk.reload();
-  await desk.getByRole('heading', { name: 'Welcome' }).waitFor();
+  await shows(desk, 'Welcome');
 });
 
 test.for([
@@ -33,12 +33,12 @@ test.for([
   ['an iPhone', ios],
 ] as const)('on %s the phone can be the wallet service itself', async ([, address], { phone }) => {
   await phone.goto(address);
-  expect(await heading(phone)).toBe('Set up your wallet');
+  await shows(phone, 'Set up your wallet');
   await splashGone(phone);
   expect(await barriers(phone)).toEqual([]);
   await phone.getByRole('button', { name: 'Run on this phone' }).click();
   await phone.getByRole('button', { name: 'Start on this phone' }).click();
-  await phone.getByRole('heading', { name: 'Welcome' }).waitFor();
+  await shows(phone, 'Welcome');
   expect(await phone.evaluate(() => localStorage.getItem('walletd_base'))).toMatch(/^http:\/\/127\.0\.0\.1:\d+$/);
 });
 
@@ -46,7 +46,7 @@ test('it speaks the language that was chosen, from right to left too', async ({ 
   await desk.goto(browser);
   await desk.evaluate(() => localStorage.setItem('lang', 'mirror'));
   await desk.reload();
-  expect(await heading(desk)).not.toBe('Welcome');
+  await shows(desk, 'Welcome lor');
   expect(await desk.getAttribute('html', 'dir')).toBe('rtl');
   await splashGone(desk);
   expect(await barriers(desk)).toEqual([]);
@@ -60,7 +60,7 @@ test('it starts without storage and without a service worker', async ({ context,
     Reflect.deleteProperty(Navigator.prototype, 'serviceWorker');
   });
   await phone.goto(browser);
-  expect(await heading(phone)).toBe('Welcome');
+  await shows(phone, 'Welcome');
 });
 
 test('it starts when the desktop host refuses, or says nothing', async ({ desk }) => {
@@ -80,11 +80,8 @@ test('it starts when the desktop host refuses, or says nothing', async ({ desk }
 
 test('its links lead where they say', async ({ phone }) => {
   await phone.goto(`${browser}/#/nowhere`);
-  expect(await heading(phone)).toBe('Welcome');
+  await shows(phone, 'Welcome');
   expect(new URL(phone.url()).hash).toBe('#/');
   await phone.keyboard.press('Control+2');
-  await phone.getByRole('button', { name: 'Accent colour' }).click();
-  await phone.getByRole('button', { name: 'Amber' }).click();
-  await phone.reload();
-  expect(await phone.evaluate(() => document.documentElement.style.getPropertyValue('--ember'))).toBe('#ffb020');
+  await phone.waitForURL('**/#/settings');
 });

@@ -17,7 +17,7 @@ test('the first usable screen costs little', async ({ context, phone }) => {
   await devtools.send('Network.enable');
   await devtools.send('Debugger.enable');
   await phone.goto(browser, { waitUntil: 'commit' });
-  await phone.locator('h1').waitFor();
+  await phone.getByRole('button', { name: 'Create new wallet' }).waitFor();
   const weight = { receivedKb: Math.round(receivedKb), scriptKb: Math.round(scriptKb) };
   console.log('until the first screen:', weight);
   expect(weight.receivedKb).toBeLessThan(130);
@@ -30,7 +30,7 @@ test('only scripts of this site run', async ({ context }) => {
   const refused = new Set<string>();
   await page.exposeFunction('note', (directive: string) => void refused.add(directive));
   await page.goto(browser);
-  await page.locator('h1').waitFor();
+  await page.getByRole('heading', { name: 'Welcome' }).waitFor();
   const ran = await page.evaluate(async () => {
     document.addEventListener('securitypolicyviolation', (event) => {
       (globalThis as unknown as { note: (directive: string) => void }).note(event.effectiveDirective);

@@ -7,7 +7,7 @@ import type { StoredLogStats } from '../platform/desktopHostMessages';
 import { type DiagLevel, type DiagRecord, getDiagLevel, getLogRing, logStats, setDiagLevel, subscribeLog } from '../platform/eventLog';
 import { Button } from '../ui/Button';
 import { Field, Hint } from '../ui/Field';
-import { copyText } from '../ui/clipboard';
+import { copyText } from '../platform/clipboard';
 import { LinkButton } from '../ui/LinkButton';
 import { Section } from '../ui/Section';
 import { Select } from '../ui/Select';

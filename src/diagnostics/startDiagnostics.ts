@@ -6,6 +6,7 @@ import { logError, logEvent } from '../platform/eventLog';
 import { platformKind } from '../platform/platformKind';
 import { type Fields, normalizeError } from '../platform/scrub';
 import { setKnownTokens } from '../platform/scrubText';
+import { keepProcessUptime, sinceProcessMs } from '../platform/startMarks';
 import { knownWalletTokens } from '../stores/walletWipe';
 import { collectConsole } from './collectors/console';
 import { envRecord } from './collectors/environment';
@@ -16,7 +17,7 @@ import { collectPerf } from './collectors/performance';
 import { instrumentFetch, instrumentHostCommands, startNetSummaries } from './collectors/requests';
 import { ingestNativeRecord, scheduleEngineLogPoll, setProcessStart } from './engineLines';
 import { connectDiagSink } from './sinks';
-import { jsStartMs, keepSinkInfo, sinceProcessMs } from './startFacts';
+import { jsStartMs, keepSinkInfo } from './startFacts';
 import { runDiagTour } from './tour';
 
 const COLLECTORS: Record<string, (signal: AbortSignal) => void> = {
@@ -75,8 +76,11 @@ async function connect(): Promise<DiagConfig | undefined> {
   });
   try {
     const info = await Promise.race([connectDiagSink(ingestNativeRecord), tooLate]);
-    keepSinkInfo(info, platformKind() !== 'web');
-    if (platformKind() !== 'web') setProcessStart(clock.now() - info.procUptimeMs - START_SLACK_MS);
+    keepSinkInfo(info);
+    if (platformKind() !== 'web') {
+      keepProcessUptime(info.procUptimeMs);
+      setProcessStart(clock.now() - info.procUptimeMs - START_SLACK_MS);
+    }
     return info;
   } catch (error) {
     logError('diag', 'sink_failed', error);

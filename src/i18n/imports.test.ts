@@ -32,8 +32,8 @@ test('every file imports the texts that it names', () => {
 
 test.for([
   ["t('send.paste')", ['app-send']],
-  ['<RichText of="status.aboutHours" />', ['modules']],
-  ['t(`status.loadingReason.${reason}`)', ['modules']],
+  ['<RichText of="status.aboutHours" />', ['status']],
+  ['t(`status.loadingReason.${reason}`)', ['status']],
   ["import '../i18n/en/app-send';\nt('send.paste')", []],
   ["logEvent('send.passed')", []],
 ] as const)('%s lacks %o', ([code, lacking]) => {

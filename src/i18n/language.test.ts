@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import './en/app-wallet';
-import './en/modules';
+import './en/start';
+import './en/status';
 import { detectLanguage, fillPluralForms, formatDateTime, setLanguage } from './language';
 import { LANGUAGES, matchLanguageTag } from './languages';
 import { friendlyError, friendlyServerError } from './serverErrors';

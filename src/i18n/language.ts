@@ -113,5 +113,11 @@ export function formatDateTime(
   date: Date | number,
   options: Intl.DateTimeFormatOptions = { dateStyle: 'medium', timeStyle: 'short' },
 ): string {
-  return new Intl.DateTimeFormat(languageTag(currentLanguage()), options).format(date);
+  // Making a format takes fifty times as long as using it, and a long list has thousands of dates. A traveller's clock
+  // gets another one.
+  const key = JSON.stringify([currentLanguage(), options, new Date().getTimezoneOffset()]);
+  const format = dateFormats.get(key) ?? new Intl.DateTimeFormat(languageTag(currentLanguage()), options);
+  dateFormats.set(key, format);
+  return format.format(date);
 }
+const dateFormats = new Map<string, Intl.DateTimeFormat>();

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../tools/renderPage';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
-import './en/modules';
+import './en/start';
+import './en/status';
 import { catalogFiles } from './languages';
 import { currentLanguage, t, useT } from './translate';
 

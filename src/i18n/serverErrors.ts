@@ -1,6 +1,5 @@
 // The wallet service and the wallet in this browser report failures in English. What is known of them is said in the
 // user's language, the rest as it came.
-import './en/app-send';
 import './en/modules';
 import { type MessageKey, t } from './translate';
 

@@ -20,7 +20,9 @@ type English = typeof import('./en/additions.json') &
   typeof import('./en/modules.json') &
   typeof import('./en/pages.json') &
   typeof import('./en/payproof.json') &
-  typeof import('./en/screens.json');
+  typeof import('./en/screens.json') &
+  typeof import('./en/start.json') &
+  typeof import('./en/status.json');
 type Keys<Level> = {
   [Key in keyof Level & string]: Level[Key] extends string ? WithoutPlural<Key> : `${Key}.${Keys<Level[Key]>}`;
 }[keyof Level & string];

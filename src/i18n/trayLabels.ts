@@ -1,6 +1,6 @@
 import { callHost } from '../platform/desktopHost';
 import { isDesktop } from '../platform/platformKind';
-import './en/modules';
+import './en/start';
 import { onLanguageChange, t } from './translate';
 
 /** Keeps the desktop's tray menu in the language of the app. */

@@ -2,7 +2,7 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import Fingerprint from 'lucide-react/icons/fingerprint-pattern';
 import { biometricAvailable, biometricUnlock, biometricUnlockEnabled, enableBiometricUnlock } from '../custody/biometrics';
-import { appLockKind, unlockAppLock } from '../custody/vault';
+import { appLockEnabled, appLockKind, appLockShut, unlockAppLock } from '../custody/vault';
 import '../i18n/en/screens';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
@@ -31,13 +31,18 @@ function useSecretWord(): { secret: string; isPin: boolean } {
 export function AppLockScreen({ onUnlocked }: { onUnlocked: () => void }) {
   /** Kept only until the offer has been answered. */
   const [offeredSecret, setOfferedSecret] = useState('');
+  /** Whoever left the phone here may have been away for so long that the app has locked itself again. */
+  const openApp = () => {
+    setOfferedSecret('');
+    if (!appLockShut()) onUnlocked();
+  };
   return (
     <Gate>
       <LanguageButton compact />
       {offeredSecret ? (
-        <FingerprintOffer secret={offeredSecret} onDone={onUnlocked} />
+        <FingerprintOffer secret={offeredSecret} onDone={openApp} />
       ) : (
-        <UnlockForm onUnlocked={onUnlocked} onOffer={setOfferedSecret} />
+        <UnlockForm onUnlocked={openApp} onOffer={setOfferedSecret} />
       )}
     </Gate>
   );
@@ -71,6 +76,10 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
   }, []);
 
   async function unlock(): Promise<void> {
+    if (!appLockEnabled()) {
+      onUnlocked(); // another tab has turned the lock off, or erased the device
+      return;
+    }
     if (!(await unlockAppLock(typed))) throw new Error(t('appLockScreen.wrongSecret', { secret }));
     setTyped('');
     if (fingerprint === 'offered') {
@@ -80,6 +89,7 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
     if (!wantsStillness()) {
       setOpened(true);
       await clock.sleep(OPENING_MS);
+      setOpened(false);
     }
     onUnlocked();
   }
@@ -177,7 +187,7 @@ function FingerprintOffer({ secret: typed, onDone }: { secret: string; onDone: (
         kind="primary"
         busy={busy}
         // The app opens whatever comes of it: the secret was right.
-        onClick={() => void run(() => enableBiometricUnlock(typed).finally(onDone))}
+        onClick={() => void run(async () => appLockShut() || enableBiometricUnlock(typed)).then(onDone)}
       >
         {t(busy ? 'appLockScreen.settingUp' : 'appLockScreen.enableFingerprint')}
       </Button>

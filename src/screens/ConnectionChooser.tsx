@@ -1,4 +1,5 @@
 import { type FormEvent, lazy, Suspense, useEffect, useState } from 'react';
+import { whileSwitchingChainSource } from '../connection/chainSwitch';
 import { loadDesktopConfig, setNodeSource } from '../connection/desktopConfig';
 import { parsePairingLink } from '../connection/pairingLink';
 import { setWalletdBase, setWalletdBearer } from '../connection/walletdBase';
@@ -75,7 +76,7 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
 
   const switchNode = (name: string, mode: 'remote' | 'local' | 'custom', address?: string) =>
     attempt(name, async () => {
-      await setNodeSource(mode, address);
+      await whileSwitchingChainSource(() => setNodeSource(mode, address));
       onClose();
     });
 
@@ -215,7 +216,7 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
         onAdd={(name, address, token) =>
           attempt('add', async () => {
             if (desktop) {
-              const { node_addr } = await setNodeSource('custom', address);
+              const { node_addr } = await whileSwitchingChainSource(() => setNodeSource('custom', address));
               nodeProfiles.save(name, node_addr);
               onClose();
               return;

@@ -8,13 +8,14 @@ import { writeBackupFile } from '../custody/backupFile';
 import { addressBirthday, earliestBirthday, tokenBirthday } from '../custody/birthdays';
 import { networkOfAddress, recoverySecretFor } from '../custody/deviceSeeds';
 import '../i18n/en/app-send';
+import '../i18n/en/app-wallet';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { exportTextFile } from '../platform/fileExport';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
-import { copyText } from '../ui/clipboard';
 import { Button } from '../ui/Button';
+import { CopyButton } from './CopyButton';
 import { NewPassphrase } from './NewPassphrase';
 import { RestoreSeedBackup } from './RestoreSeedBackup';
 
@@ -105,7 +106,7 @@ function BackupWritten({ file, onDone }: { file: Written; onDone: () => void }) 
         <RichText of={isCopied ? 'deviceSeedBackup.copied' : 'deviceSeedBackup.written'} />
       </p>
       {file.path && <p className="code">{file.path}</p>}
-      {isCopied && <Button onClick={() => void copyText(file.text)}>{t('deviceSeedBackup.copyAgain')}</Button>}
+      {isCopied && <CopyButton text={file.text} labels={[t('deviceSeedBackup.copyAgain'), t('seedBackup.copied')]} />}
       {file.folder && (
         <Button onClick={() => void revealPath(file.folder).catch(() => {})}>{t('deviceSeedBackup.openFolder')}</Button>
       )}

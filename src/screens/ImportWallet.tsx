@@ -2,15 +2,14 @@ import { type FormEvent, useState } from 'react';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { isSeedText } from '../custody/deviceSeeds';
 import '../i18n/en/app-wallet';
-import { currentLanguage, useT } from '../i18n/translate';
-import { languageTag } from '../i18n/languages';
+import { useT } from '../i18n/translate';
 import { statusNetwork } from '../stores/links';
 import { bringWalletBack } from '../stores/newWallets';
 import { Button } from '../ui/Button';
 import { ErrorText, Hint } from '../ui/Field';
 import { useTask } from '../ui/useTask';
-import { birthdayFromDate, clampSuggestion } from '../wallet/birthdays';
-import { SeedTextArea } from './SeedTextArea';
+import { birthdayOf } from './scanStart';
+import { SeedTextArea, typedSeed } from './SeedTextArea';
 import { StartOfScan } from './StartOfScan';
 
 interface ImportWalletProps {
@@ -23,17 +22,16 @@ export function ImportWallet({ status, onBack, onImported }: ImportWalletProps) 
   const t = useT();
   const [text, setText] = useState('');
   const [start, setStart] = useState({ date: '', height: '' });
-  const { busy, error, run, refuse } = useTask();
-  const tip = status?.daa_score ?? 0;
+  const { busy, error, run } = useTask();
 
+  async function bring(): Promise<void> {
+    const birthday = birthdayOf(start, status?.daa_score ?? 0);
+    await bringWalletBack(typedSeed(text), birthday, statusNetwork(status));
+    onImported();
+  }
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (clampSuggestion(start.height, tip)) {
-      refuse(t('onboard.birthdayAhead', { tip: tip.toLocaleString(languageTag(currentLanguage())) }));
-      return;
-    }
-    const birthday = start.height ? Number(start.height) : birthdayFromDate(start.date, tip);
-    void run(() => bringWalletBack(text.trim(), birthday, statusNetwork(status)).then(onImported));
+    void run(bring);
   }
 
   return (

@@ -11,13 +11,11 @@ import { Button } from '../ui/Button';
 import { ErrorText } from '../ui/Field';
 import { LanguageInline } from '../ui/LanguagePicker';
 import { RowButton, Rows } from '../ui/Rows';
+import { Reading } from '../ui/Reading';
 import { Scale } from '../ui/Scale';
 import { useTask } from '../ui/useTask';
-import { connectFar, connectService } from './connectTo';
-import { ImportWallet } from './ImportWallet';
-import { RestoreFromFile } from './RestoreFromFile';
+import { ImportWallet, RestoreFromFile, WatchWallet } from './lazyScreens';
 import { SyncDestination } from './SyncDestination';
-import { WatchWallet } from './WatchWallet';
 
 export interface OnboardingProps {
   status: WalletStatus | undefined;
@@ -52,15 +50,14 @@ function Welcome({ status, onCreated, onMode }: WelcomeProps) {
     onCreated(phrase, address);
   }
   async function usePublic(): Promise<void> {
+    const { connectFar, connectService } = await import('./connectTo');
     await (isDesktop() ? connectFar(settings.walletService) : connectService(''));
     location.reload();
   }
 
   return (
     <main className="page split opening">
-      <div className="reading across">
-        <Scale dark />
-      </div>
+      <Reading across scale={<Scale dark />} />
       <section className="stack">
         <LanguageInline />
         <div className="stack stack-close">

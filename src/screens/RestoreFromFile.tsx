@@ -10,10 +10,11 @@ import { restoreExtraAccounts } from '../stores/accountWallets';
 import { statusNetwork } from '../stores/links';
 import { bringWalletBack } from '../stores/newWallets';
 import { Button } from '../ui/Button';
-import { readClipboardText } from '../ui/clipboard';
+import { readClipboardText } from '../platform/clipboard';
 import { ErrorText, Field, Hint, TextArea, TextField } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
 import { Select } from '../ui/Select';
+import { useToast } from '../ui/Toasts';
 import { useTask } from '../ui/useTask';
 
 interface RestoreFromFileProps {
@@ -28,6 +29,7 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
   const [passphrase, setPassphrase] = useState('');
   const [found, setFound] = useState<string[]>([]);
   const { busy, error, run, refuse } = useTask();
+  const toasts = useToast();
   useEffect(() => {
     if (isDesktop()) listDesktopBackups().then(setFound, () => {}); // a file can still be opened
   }, []);
@@ -51,8 +53,9 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
     const { seedHex: seed, birthday, accountList } = await readBackupFile(backup.text, passphrase);
     await bringWalletBack(seed, birthday, statusNetwork(status));
     const missing = await restoreExtraAccounts(seed, accountList, birthday);
+    // The wallet is there by now, and takes the place of this screen.
+    if (missing.length > 0) toasts.show('bad', t('onboard.accountsNotRestored', { accounts: missing.join(', ') }));
     onImported();
-    if (missing.length > 0) throw new Error(t('onboard.accountsNotRestored', { accounts: missing.join(', ') }));
   }
   function submit(event: FormEvent): void {
     event.preventDefault();

@@ -1,19 +1,17 @@
 import { type FormEvent, useState } from 'react';
 import { readDesktopBackupFile } from '../connection/desktopConfig';
-import { walletdApi } from '../connection/endpoints';
 import { cachedStatus } from '../connection/statusCache';
-import { activeWalletToken } from '../connection/walletTokens';
-import { adoptDeviceMnemonic, clearWalletAccount, rememberWalletAccount } from '../custody/accounts';
+import { ensureWalletToken } from '../connection/walletTokens';
+import { rememberWalletAccount } from '../custody/accounts';
 import { readBackupFile } from '../custody/backupFile';
-import { setBirthday } from '../custody/birthdays';
-import { getDeviceSeed, parkStraySeed, resolveKeyForAddress, storeDeviceSeed } from '../custody/deviceSeeds';
-import { fvkHex } from '../custody/signer';
+import { networkOfAddress, resolveKeyForAddress } from '../custody/deviceSeeds';
 import '../i18n/en/app-send';
 import '../i18n/en/app-wallet';
 import { RichText } from '../i18n/RichText';
 import { t as text, useT } from '../i18n/translate';
 import { isDesktop } from '../platform/platformKind';
 import { restoreExtraAccounts } from '../stores/accountWallets';
+import { bringWalletBack } from '../stores/newWallets';
 import { Button } from '../ui/Button';
 import { Field, TextField } from '../ui/Field';
 import { useTask } from '../ui/useTask';
@@ -112,23 +110,11 @@ export function RestoreSeedBackup({ onBack }: { onBack: () => void }) {
 
 /** Gives the accounts that could not be added. */
 async function restoreBackup(backup: string, passphrase: string): Promise<number[]> {
-  const { seedHex: restored, birthday, accountList } = await readBackupFile(backup, passphrase);
+  const { seedHex: restored, birthday, accountList, network } = await readBackupFile(backup, passphrase);
   const address = cachedStatus()?.address;
   const key = address ? await resolveKeyForAddress(restored, address) : undefined;
   if (address && !key) throw new Error(text('restoreSeedBackup.wrongWallet'));
-  const seed = key?.keyHex ?? restored;
-  // A key that this wallet holds already must not be lost, whoever it belongs to.
-  const held = getDeviceSeed();
-  const isSafe = !held || held.trim() === seed || (await parkStraySeed(activeWalletToken() ?? 'default', held));
-  if (!isSafe || !(await storeDeviceSeed(seed))) throw new Error(text('restoreSeedBackup.storeFailed'));
-
-  const watched = await walletdApi.watch(await fvkHex(seed), birthday);
-  setBirthday(birthday, watched.address);
-  const token = activeWalletToken();
-  if (token && key) await rememberWalletAccount(token, restored, key);
-  else if (token) {
-    clearWalletAccount(token);
-    await adoptDeviceMnemonic(token, restored).catch(() => {}); // it only matters for further accounts
-  }
+  await bringWalletBack(key?.keyHex ?? restored, birthday, address ? networkOfAddress(address) : network);
+  if (key) await rememberWalletAccount(ensureWalletToken(), restored, key);
   return restoreExtraAccounts(restored, accountList, birthday);
 }

@@ -1,5 +1,6 @@
 // A new wallet opens only when its phrase has been written down.
 import { useState } from 'react';
+import { isSeedHex } from '../custody/signer';
 import '../i18n/en/app-wallet';
 import { useT } from '../i18n/translate';
 import { Address } from '../ui/Address';
@@ -9,7 +10,7 @@ import { Cover } from '../ui/Cover';
 import { ErrorText, Hint } from '../ui/Field';
 import { Rows, SettingsRow } from '../ui/Rows';
 import { Words } from '../ui/Words';
-import { makeQuiz, passes } from './backupQuiz';
+import { makeQuiz, passes, type Question } from './backupQuiz';
 import { CopyButton } from './CopyButton';
 import { DeviceSeedBackup } from './DeviceSeedBackup';
 
@@ -21,7 +22,8 @@ interface SeedBackupProps {
 }
 
 export function SeedBackup(props: SeedBackupProps) {
-  return /^[0-9a-f]{64}$/i.test(props.seed.trim()) ? <LegacySeed {...props} /> : <PhraseBackup {...props} />;
+  // Should the wallet turn out to have another phrase, nobody must go on with the first one's words.
+  return isSeedHex(props.seed) ? <LegacySeed {...props} /> : <PhraseBackup key={props.seed} {...props} />;
 }
 
 function PhraseBackup({ seed, address, onDone }: SeedBackupProps) {
@@ -29,7 +31,13 @@ function PhraseBackup({ seed, address, onDone }: SeedBackupProps) {
   const [words] = useState(() => seed.trim().split(/\s+/));
   const [revealed, setRevealed] = useState(false);
   const [checking, setChecking] = useState(false);
-  if (checking) return <PhraseQuiz words={words} onDone={onDone} onBack={() => setChecking(false)} />;
+  // Looking at the phrase again does not bring easier questions.
+  const [quiz] = useState(() => makeQuiz(words));
+  const [answers, setAnswers] = useState<(string | undefined)[]>([]);
+  if (checking) {
+    const back = () => setChecking(false);
+    return <PhraseQuiz words={words} quiz={quiz} answers={answers} onAnswer={setAnswers} onDone={onDone} onBack={back} />;
+  }
 
   return (
     <main className="page split">
@@ -66,15 +74,22 @@ function PhraseBackup({ seed, address, onDone }: SeedBackupProps) {
   );
 }
 
-function PhraseQuiz({ words, onDone, onBack }: { words: readonly string[]; onDone: () => void; onBack: () => void }) {
+interface PhraseQuizProps {
+  words: readonly string[];
+  quiz: readonly Question[];
+  answers: readonly (string | undefined)[];
+  onAnswer: (answers: (string | undefined)[]) => void;
+  onDone: () => void;
+  onBack: () => void;
+}
+
+function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQuizProps) {
   const t = useT();
-  const [quiz] = useState(() => makeQuiz(words));
-  const [answers, setAnswers] = useState<(string | undefined)[]>([]);
   const [isWrong, setWrong] = useState(false);
   const isComplete = quiz.every((_, asked) => answers[asked]);
 
   const pick = (asked: number, word: string) => {
-    setAnswers(quiz.map((_, place) => (place === asked ? word : answers[place])));
+    onAnswer(quiz.map((_, place) => (place === asked ? word : answers[place])));
     setWrong(false);
   };
   return (

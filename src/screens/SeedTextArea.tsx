@@ -14,3 +14,8 @@ interface SeedTextAreaProps {
 export function SeedTextArea(props: SeedTextAreaProps) {
   return <TextArea {...props} code rows={3} data-diag-private />;
 }
+
+/** As it is kept, whatever the keyboard made of it: phones begin with a capital. */
+export function typedSeed(text: string): string {
+  return text.trim().toLowerCase().split(/\s+/).join(' ');
+}

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react';
+import { forgetDesktopWallet } from '../connection/desktopConfig';
 import {
   createWallet,
   removeWallet,
@@ -12,7 +13,6 @@ import { getWalletAccount, hasDeviceMnemonic, removeDeviceMnemonic } from '../cu
 import { dropVaultMnemonic, dropVaultWallet } from '../custody/vault';
 import '../i18n/en/app-send';
 import { useT } from '../i18n/translate';
-import { callHost } from '../platform/desktopHost';
 import { isDesktop } from '../platform/platformKind';
 import { addDeviceAccount } from '../stores/accountWallets';
 import { wipeWalletState } from '../stores/walletWipe';
@@ -23,6 +23,7 @@ import { ErrorText, TextField } from '../ui/Field';
 import { Avatar } from '../ui/Person';
 import { RowButton, Rows } from '../ui/Rows';
 import { useTask } from '../ui/useTask';
+import { initialOf } from './walletInitial';
 
 /** The wallets of this device. Switching, adding and removing load the page again: every screen starts over. */
 export function WalletList() {
@@ -106,7 +107,7 @@ interface WalletRowProps {
 function WalletRow({ wallet: { token, label, address }, active, disabled, onClick }: WalletRowProps) {
   const t = useT();
   const account = getWalletAccount(token);
-  const facts = [active && t('switchWallet.active'), account !== undefined && t('switchWallet.account', { n: account + 1 })];
+  const facts = [active && t('switchWallet.active'), account !== undefined && `· ${t('switchWallet.account', { n: account + 1 })}`];
   return (
     <RowButton
       title={label}
@@ -125,14 +126,9 @@ function WalletRow({ wallet: { token, label, address }, active, disabled, onClic
   );
 }
 
-/** The number in a name, or else its first letter. */
-export function initialOf(label: string): string {
-  return /\d+/.exec(label)?.[0] ?? Array.from(label)[0] ?? '';
-}
-
 /** Its key first leaves the host, so that a refusal there keeps the wallet whole. */
 async function eraseWallet({ token }: WalletRegistryEntry, others: readonly WalletRegistryEntry[]): Promise<void> {
-  if (isDesktop()) await callHost('forget_wallet', { token });
+  if (isDesktop()) await forgetDesktopWallet(token);
   await wipeWalletState(token);
   await dropVaultWallet(token);
   removeWallet(token);

@@ -4,7 +4,7 @@ import { useT } from '../i18n/translate';
 import { isViewKey } from '../stores/links';
 import { addWatchOnlyWallet } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
-import { readClipboardText } from '../ui/clipboard';
+import { readClipboardText } from '../platform/clipboard';
 import { ErrorText, Hint } from '../ui/Field';
 import { useTask } from '../ui/useTask';
 import { SeedTextArea } from './SeedTextArea';

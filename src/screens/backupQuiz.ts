@@ -12,14 +12,17 @@ export function makeQuiz(words: readonly string[], random = Math.random): Questi
   const places = shuffled(Array.from(words.keys()), random).slice(0, 3).sort((one, other) => one - other);
   return places.map((place) => {
     const right = words[place]!;
-    const others = shuffled(words.filter((_, other) => other !== place), random).filter((word) => word !== right);
-    return { place, choices: shuffled([right, ...[...new Set(others)].slice(0, 2)], random) };
+    // A phrase may hold a word twice: offered beside itself, it would be right by luck.
+    const others = new Set(shuffled(words, random).filter((word) => !isSame(word, right)));
+    return { place, choices: shuffled([right, ...[...others].slice(0, 2)], random) };
   });
 }
 
 export function passes(words: readonly string[], quiz: readonly Question[], answers: readonly (string | undefined)[]): boolean {
-  return quiz.every(({ place }, asked) => answers[asked]?.trim().toLowerCase() === words[place]!.toLowerCase());
+  return quiz.every(({ place }, asked) => isSame(answers[asked] ?? '', words[place]!));
 }
+
+const isSame = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
 
 function shuffled<Item>(items: readonly Item[], random: () => number): Item[] {
   const all = [...items];

@@ -1,29 +1,33 @@
 import { Suspense, useEffect } from 'react';
 import { isDesktop } from '../platform/platformKind';
+import { App } from '../screens/App';
 import { navigate, useRoute } from '../ui/route';
+import { useScreenName } from '../ui/screenName';
 import { BootLoader } from './BootLoader';
-import { Home } from './Home';
 import { MainNav } from './MainNav';
 import { navEntries } from './navModel';
-import { fetchScreensWhenIdle, screens } from './screens';
+import { fetchScreensAhead, screens } from './screens';
 
 const HOME = ['/', '/settings'];
 const entries = navEntries(isDesktop(), (path) => HOME.includes(path) || path in screens);
 
+const clearRoute = () => navigate('/', { replace: true });
+
 export function AppRoutes() {
-  const { path } = useRoute();
+  const { path, query } = useRoute();
   const Screen = screens[path.startsWith('/explore/') ? '/explore' : path];
   const isHome = HOME.includes(path);
   const elsewhere = path === '/tools' ? '/?tab=tools' : '/';
 
-  useEffect(fetchScreensWhenIdle, []);
+  useScreenName(isHome ? undefined : path.slice(1)); // the wallet names its own
+  useEffect(() => void fetchScreensAhead(), []);
   useEffect(() => {
     if (!isHome && !Screen) navigate(elsewhere, { replace: true });
   }, [isHome, Screen, elsewhere]);
 
   return (
     <MainNav entries={entries}>
-      {isHome && <Home settings={path === '/settings'} />}
+      {isHome && <App routeTab={query.get('tab')} settings={path === '/settings'} onClearRoute={clearRoute} />}
       {Screen && (
         <Suspense fallback={<BootLoader />}>
           <Screen />

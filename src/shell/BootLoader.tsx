@@ -1,4 +1,4 @@
-import '../i18n/en/screens';
+import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { Brand, Gate } from '../ui/Gate';
 import { Scale } from '../ui/Scale';

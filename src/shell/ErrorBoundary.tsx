@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import '../i18n/en/screens';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { logError } from '../platform/eventLog';
 import { Button } from '../ui/Button';

@@ -8,7 +8,7 @@ import Gear from 'lucide-react/icons/settings';
 import Wallet from 'lucide-react/icons/wallet-cards';
 import { type ReactNode, useEffect } from 'react';
 import { versionLine, versionTag } from '../connection/versions';
-import '../i18n/en/screens';
+import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { isDesktop } from '../platform/platformKind';
 import { Nav, NavItem } from '../ui/Nav';

@@ -26,11 +26,12 @@ import { startServiceWorker } from './serviceWorkerClient';
 import { fadeBootSplash } from './splash';
 import { shouldShowWhatsNew } from './whatsNewModel';
 
+const LOG_AFTER_MS = 1_500;
 const LONGEST_HOST_WAIT_MS = 10_000;
 const LONGEST_PHONE_WAIT_MS = 20_000;
 
 export async function bootApp(): Promise<void> {
-  void import('../diagnostics/startDiagnostics').then(({ startDiagnostics }) => startDiagnostics()).catch(() => {});
+  startLog().catch(() => {}); // the app works without
   const pendingWatch = viewKeyLink(); // at once: a key must not stay in the address
   // Before anything reads storage: the system may have evicted it.
   await guarded(restoreEvictedKeys);
@@ -64,6 +65,13 @@ export async function bootApp(): Promise<void> {
   if (isDesktop()) openLinksOutside();
   await guarded(takeLinks);
   if (!isDesktop() && !isPhoneApp()) startServiceWorker();
+}
+
+/** What happens before is kept in memory: the first screen goes first, but a start that hangs is written down too. */
+async function startLog(): Promise<void> {
+  await clock.sleep(LOG_AFTER_MS);
+  const { startDiagnostics } = await import('../diagnostics/startDiagnostics');
+  await startDiagnostics();
 }
 
 /** For steps that the app can do without. */

@@ -1,5 +1,5 @@
 // Which buttons the navigation has. Their order gives the digits of the shortcuts.
-import '../i18n/en/screens';
+import '../i18n/en/start';
 import type { MessageKey } from '../i18n/translate';
 
 export interface NavEntry {

@@ -1,5 +1,6 @@
 // The screens that exist, and how each is loaded. What is not listed here has no button and no address.
 import { type ComponentType, lazy, type LazyExoticComponent } from 'react';
+import { clock } from '../platform/clock';
 
 type Load = () => Promise<{ default: ComponentType }>;
 
@@ -11,12 +12,12 @@ export const screens: Partial<Record<string, LazyExoticComponent<ComponentType>>
   Object.entries(LOADERS).map(([path, load]) => [path, lazy(load)]),
 );
 
-/** Fetches them when the page has nothing else to do, so that no click waits for the network. */
-export function fetchScreensWhenIdle(): void {
-  const fetchAll = () => {
-    // A failure is nobody's business yet: the screen is asked for again when it is opened.
-    for (const load of Object.values<Load>(LOADERS)) void load().catch(() => {});
-  };
-  if ('requestIdleCallback' in globalThis) requestIdleCallback(fetchAll);
-  else setTimeout(fetchAll, 2_000);
+/** The first screen goes before. */
+const FETCH_AFTER_MS = 3_000;
+
+/** Fetches them ahead, so that no click waits for the network. */
+export async function fetchScreensAhead(): Promise<void> {
+  await clock.sleep(FETCH_AFTER_MS);
+  // A failure is nobody's business yet: the screen is asked for again when it is opened.
+  for (const load of Object.values<Load>(LOADERS)) load().catch(() => {});
 }

@@ -1,6 +1,5 @@
 // The page's side of the service worker.
-import { clock } from '../platform/clock';
-import { engineBusy } from '../stores/phoneService';
+import { engineIdle } from '../stores/phoneService';
 
 /** A new release takes the page over by a reload, but never in the middle of a payment. */
 export function startServiceWorker(reload = () => location.reload()): void {
@@ -13,6 +12,6 @@ export function startServiceWorker(reload = () => location.reload()): void {
 }
 
 async function whenFree(work: () => void): Promise<void> {
-  while (engineBusy()) await clock.sleep(1_000);
+  await engineIdle();
   work();
 }

@@ -1,5 +1,5 @@
 // The splash stands in the entry page, over everything, until the first screen has been drawn.
-import '../i18n/en/screens';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 

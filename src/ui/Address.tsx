@@ -1,13 +1,17 @@
+import type { ComponentProps } from 'react';
 import './Address.css';
 
+interface AddressProps extends Pick<ComponentProps<'button'>, 'title' | 'onClick'> {
+  children: string;
+}
+
 /** A whole address in groups of five, as people compare it. Copied, it has no spaces. */
-export function Address({ children: address }: { children: string }) {
-  const groups = address.match(/^[^:]*:|.{1,5}/g) ?? [];
+export function Address({ children: address, ...pressed }: AddressProps) {
+  const groups = (address.match(/^[^:]*:|.{1,5}/g) ?? []).map((group, place) => <span key={`${place} ${group}`}>{group}</span>);
+  if (!pressed.onClick) return <p className="address">{groups}</p>;
   return (
-    <p className="address">
-      {groups.map((group, place) => (
-        <span key={`${place} ${group}`}>{group}</span>
-      ))}
-    </p>
+    <button type="button" className="address" {...pressed}>
+      {groups}
+    </button>
   );
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { classes } from './classes';
 import './Pairs.css';
 
 export function Pairs({ children }: { children: ReactNode }) {
@@ -8,7 +9,7 @@ export function Pairs({ children }: { children: ReactNode }) {
 /** `look`: "block" for a long value below its label, "lead" for the one that matters most. */
 export function Pair({ label, look, children }: { label: ReactNode; look?: 'block' | 'lead'; children: ReactNode }) {
   return (
-    <div className={look && `pair-${look}`}>
+    <div className={look && classes('pair-block', look === 'lead' && 'pair-lead')}>
       <dt>{label}</dt>
       <dd>{children}</dd>
     </div>

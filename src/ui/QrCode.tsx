@@ -1,15 +1,20 @@
-import { type ReactNode, useDeferredValue, useMemo } from 'react';
+import { type ComponentProps, type ReactNode, useDeferredValue, useMemo } from 'react';
 import './QrCode.css';
 import { qrSvgDataUrl } from './qrSvg';
 import { Run } from './Run';
 
-export function QrCode({ text, label }: { text: string; label: string }) {
+interface QrCodeProps extends ComponentProps<'figure'> {
+  text: string;
+  label: string;
+}
+
+export function QrCode({ text, label, ...rest }: QrCodeProps) {
   // A long link takes a phone a tenth of a second: who is typing it goes first.
   const latest = useDeferredValue(text);
   const source = useMemo(() => draw(latest), [latest]);
   if (!source) return <QrWaiting />;
   return (
-    <figure className="qr">
+    <figure {...rest} className="qr">
       <img src={source} alt={label} width={440} height={440} />
     </figure>
   );

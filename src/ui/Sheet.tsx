@@ -10,16 +10,18 @@ interface SheetProps {
   subtitle?: ReactNode;
   closeLabel: string;
   onClose: () => void;
+  /** Something runs that must not be left. */
+  locked?: boolean;
   /** What pressing will do, then the buttons. */
   foot?: ReactNode;
   children: ReactNode;
 }
 
 /** Rises from below on a phone, stands at the end side where there is room. */
-export function Sheet({ title, subtitle, closeLabel, onClose, foot, children }: SheetProps) {
+export function Sheet({ title, subtitle, closeLabel, onClose, locked = false, foot, children }: SheetProps) {
   const titleId = useId();
   return (
-    <Modal className="sheet" labelledBy={titleId} onClose={onClose}>
+    <Modal className="sheet" labelledBy={titleId} onClose={locked ? () => {} : onClose}>
       <header className="sheet-head">
         <div>
           <h2 className="title" id={titleId}>
@@ -27,7 +29,7 @@ export function Sheet({ title, subtitle, closeLabel, onClose, foot, children }: 
           </h2>
           {subtitle && <p className="label">{subtitle}</p>}
         </div>
-        <IconButton icon={X} label={closeLabel} onClick={onClose} />
+        <IconButton icon={X} label={closeLabel} disabled={locked} onClick={onClose} />
       </header>
       <div className="sheet-body stack">{children}</div>
       {foot && <footer className="sheet-foot">{foot}</footer>}

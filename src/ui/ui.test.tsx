@@ -6,7 +6,7 @@ import { showLanguage } from '../i18n/translate';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
 import { ACCENTS, applyStoredAppearance, currentAccent, isWeakWebView, setAccent } from './appearance';
-import { copyText, readClipboardText } from './clipboard';
+import { copyText, readClipboardText } from '../platform/clipboard';
 import { Dialog } from './Dialog';
 import { useAnimatedNumber, useStickyFlag } from './displayHooks';
 import { TextField } from './Field';

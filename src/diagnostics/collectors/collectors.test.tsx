@@ -4,7 +4,7 @@ import { happen, renderPage } from '../../../tools/renderPage';
 import { replaceClock } from '../../platform/clock';
 import { currentAction, type DiagRecord, getLogRing, setDiagLevel, setDiagSink } from '../../platform/eventLog';
 import { TestClock } from '../../platform/testClock';
-import { getCurrentScreen, trackScreen } from '../currentScreen';
+import { getCurrentScreen, trackScreen } from '../../ui/screenName';
 import { collectConsole } from './console';
 import { collectErrors } from './errors';
 import { collectInteraction } from './interaction';

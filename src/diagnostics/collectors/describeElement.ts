@@ -1,5 +1,5 @@
 // What the log may say about an element that the user touched: names and labels, never what stands in it.
-import { getCurrentScreen } from '../currentScreen';
+import { getCurrentScreen } from '../../ui/screenName';
 
 const TARGETS =
   'button, a[href], [role=button], [role=tab], [role=menuitem], [role=switch], [role=checkbox], [role=radio], [role=option], [role=link], input, select, textarea, label, summary, [data-diag]';

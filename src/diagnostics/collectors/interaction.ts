@@ -1,6 +1,6 @@
 import { clock } from '../../platform/clock';
 import { currentAction, isLoggingOn, logEvent, startAction } from '../../platform/eventLog';
-import { getCurrentScreen } from '../currentScreen';
+import { getCurrentScreen } from '../../ui/screenName';
 import { controlAt, describeElement, isPrivate, nameOf } from './describeElement';
 
 /** A click that long after the press does not belong to it. */

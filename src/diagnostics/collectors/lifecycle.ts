@@ -1,8 +1,8 @@
 import { clock } from '../../platform/clock';
 import { flushLogQueue, logEvent } from '../../platform/eventLog';
 import { flushNetSummary } from '../../platform/requestRecords';
-import { getCurrentScreen } from '../currentScreen';
-import { nextPaint } from '../nextPaint';
+import { getCurrentScreen } from '../../ui/screenName';
+import { nextPaint } from '../../ui/nextPaint';
 
 /** When the app leaves the user's sight and comes back, and when the network does. */
 export function collectLifecycle(signal: AbortSignal): void {

@@ -1,6 +1,6 @@
 import { clock, every } from '../../platform/clock';
 import { currentAction, isLoggingOn, isVerboseLogging, logEvent, logStats } from '../../platform/eventLog';
-import { getCurrentScreen } from '../currentScreen';
+import { getCurrentScreen } from '../../ui/screenName';
 
 const LAG_CHECK_MS = 500;
 const MEMORY_CHECK_MS = 60_000;

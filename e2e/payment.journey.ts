@@ -1,0 +1,98 @@
+// The way of a person who has never held a coin: makes a wallet, is paid, pays, and finds the wallet again elsewhere.
+import type { Page } from 'playwright-core';
+import { expect, inject } from 'vitest';
+import { controlOf } from '../localnet/control';
+import { TestWallet } from '../localnet/testWallet';
+import { barriers, test } from './browser';
+
+const { browser } = inject('network');
+const control = controlOf(browser);
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const balance = (page: Page, coins: string) => page.locator('.figure', { hasText: `${coins}VESH` }).waitFor();
+
+/** Makes a wallet on the page, and gives its phrase. The local network welcomes it with 100 coins. */
+async function makeWallet(page: Page): Promise<string[]> {
+  await page.goto(browser);
+  await button(page, 'Create new wallet').click();
+  await button(page, 'Tap to reveal').click();
+  const words = await page.locator('.words li').allInnerTexts();
+  await button(page, "I've written it down").click();
+  for (const question of await page.getByRole('radiogroup').all()) {
+    const place = Number(/\d+/.exec((await question.getAttribute('aria-label'))!)![0]);
+    await question.getByRole('radio', { name: words[place - 1]!, exact: true }).click();
+  }
+  await button(page, 'Confirm & open wallet').click();
+  await page.getByRole('heading', { name: 'Shielded balance' }).waitFor();
+  return words;
+}
+
+/** In sompi. */
+async function fund(page: Page, ...amounts: string[]): Promise<void> {
+  await button(page, 'Receive VESH').click();
+  const to = (await page.getByRole('dialog').locator('.address').innerText()).replaceAll(/\s/g, '');
+  await button(page, 'Close').click();
+  await control('pay', { to, amounts });
+  await control('blocks', { count: 1_000 });
+}
+
+async function order(page: Page, to: string, amount: string): Promise<void> {
+  await button(page, 'Send VESH').click();
+  await page.getByLabel('Recipient').fill(to);
+  await page.getByRole('textbox', { name: 'Amount' }).fill(amount);
+  await button(page, 'Review payment').click();
+}
+
+test('from a new wallet to the first payment, and back from its phrase', async ({ phone, context }) => {
+  const shop = await new TestWallet(`${browser}/daemon`).open();
+  const words = await makeWallet(phone);
+  await fund(phone, '1000000000');
+  await balance(phone, '110');
+  expect(await barriers(phone)).toEqual([]);
+
+  await order(phone, shop.address, '2.5');
+  expect(await barriers(phone)).toEqual([]);
+  await button(phone, 'Confirm & send').click();
+  await phone.getByText('− 2.5 VESH').waitFor();
+  await control('blocks', { count: 1_000 });
+  await balance(phone, '107.47');
+
+  await phone.getByRole('link', { name: 'Settings' }).click();
+  await button(phone, 'Accent colour').click();
+  await phone.getByRole('button', { name: 'Amber' }).click();
+  await phone.reload();
+  await phone.getByRole('link', { name: 'Wallet' }).click();
+  await balance(phone, '107.47');
+  expect(await phone.evaluate(() => document.documentElement.style.getPropertyValue('--ember'))).toBe('#ffb020');
+
+  // Another device knows nothing but the words.
+  const other = await context.browser()!.newContext();
+  const page = await other.newPage();
+  await page.goto(browser);
+  await button(page, 'Import a recovery phrase').click();
+  await page.getByLabel('Recovery phrase').fill(words.join(' '));
+  await button(page, 'Import').click();
+  await balance(page, '107.47');
+  await page.getByText('− 2.5 VESH').waitFor();
+  await other.close();
+}, 30_000);
+
+test('a payment during which the service is lost is made once', async ({ context }) => {
+  // In a profile of its own: the browser complains about failed requests, as it should.
+  const other = await context.browser()!.newContext({ viewport: { width: 390, height: 844 } });
+  const page = await other.newPage();
+  const shop = await new TestWallet(`${browser}/daemon`).open();
+  await makeWallet(page);
+  await balance(page, '100');
+
+  await control('trouble', { route: 'POST /daemon/api/wallet/submit', status: 502, body: '<h1>Bad gateway</h1>', when: 'after' });
+  await order(page, shop.address, '2.5');
+  await button(page, 'Confirm & send').click();
+  await page.getByText('cannot tell whether it went out').waitFor();
+  await control('clear', {});
+  await button(page, 'Review payment').click();
+  await button(page, 'Confirm & send').click();
+  await page.getByText('− 2.5 VESH').waitFor();
+  await control('blocks', { count: 1_000 });
+  await balance(page, '97.47');
+  await other.close();
+}, 30_000);

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './start.json';
+
+addTexts('en', texts);

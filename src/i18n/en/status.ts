@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './status.json';
+
+addTexts('en', texts);

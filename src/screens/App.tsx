@@ -1,0 +1,204 @@
+// The wallet: what its service says decides which screen stands here.
+import { Suspense, useCallback, useEffect, useState } from 'react';
+import { activeWalletToken, ensureWalletToken } from '../connection/walletTokens';
+import { adoptDeviceMnemonic } from '../custody/accounts';
+import { getDeviceSeed, seedMatchesAddress } from '../custody/deviceSeeds';
+import '../i18n/en/app-shell';
+import { useT } from '../i18n/translate';
+import { balancesHidden } from '../stores/hideBalances';
+import { takePendingPaymentLink } from '../stores/links';
+import { engineBusy, engineIdle, refreshBackgroundSync } from '../stores/phoneService';
+import { addPendingTx, type LocalTx, useLocalTxs } from '../stores/sentLog';
+import { isWatchOnlyWallet } from '../stores/watchOnly';
+import { trimTrailingZeros } from '../ui/amountInput';
+import { hapticSuccess, installClickHaptics } from '../ui/haptics';
+import { LanguageButton, LanguageNotice } from '../ui/LanguagePicker';
+import { LinkButton } from '../ui/LinkButton';
+import { showSystemNotification } from '../ui/notifications';
+import { Reading } from '../ui/Reading';
+import { Scale } from '../ui/Scale';
+import { useScreenName } from '../ui/screenName';
+import { useToast } from '../ui/Toasts';
+import { TopLine } from '../ui/TopLine';
+import { balanceOf } from '../wallet/balance';
+import { useWalletView } from '../wallet/useWalletView';
+import { useBackupPrompt } from './backupPrompt';
+import { ConnectionButton } from './ConnectionButton';
+import { Dashboard, Onboarding, ReceiveCard, RecoverWallet, SeedBackup, SendCard, SettingsPane, WalletdSetup } from './lazyScreens';
+import { WalletBar } from './WalletBar';
+import { WalletNotices } from './WalletNotices';
+import { type WalletTab, walletTabOf } from './walletTabs';
+
+export interface AppProps {
+  /** Of the address: opens a tab once. */
+  routeTab: string | null;
+  /** The settings have an address of their own. */
+  settings: boolean;
+  /** Goes to the plain address. */
+  onClearRoute: () => void;
+}
+
+export function App({ routeTab, settings, onClearRoute }: AppProps) {
+  const t = useT();
+  const [walletToken] = useState(ensureWalletToken);
+  const { view, loop } = useWalletView(useTellReceived());
+  const { status, reachable } = view;
+  const txs = useLocalTxs();
+  const backup = useBackupPrompt();
+  const [tab, setTab] = useState<WalletTab>(walletTabOf(routeTab) ?? 'history');
+  const [justSent, setJustSent] = useState<string>();
+  /** Each order has a form of its own; `to` is what it starts from. */
+  const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
+
+  const asked = settings ? undefined : walletTabOf(routeTab);
+  if (asked && asked !== tab) setTab(asked);
+  useEffect(() => {
+    if (asked) onClearRoute();
+  }, [asked, onClearRoute]);
+  useScreenName(`wallet.${settings ? 'settings' : tab}`);
+  useEffect(installClickHaptics, []);
+  useEffect(() => void refreshBackgroundSync(), []);
+  useAnotherTabsWallet();
+  usePhraseOfDevice(status?.address);
+
+  const show = (next: WalletTab) => {
+    setTab(next);
+    if (next !== 'history') setJustSent(undefined);
+  };
+  const sendTo = useCallback((to?: string) => {
+    if (isWatchOnlyWallet()) return;
+    setJustSent(undefined);
+    setOrder(({ id }) => ({ id: id + 1, to }));
+    setTab('send');
+  }, []);
+  usePaymentLinks(sendTo, tab);
+
+  const hasWallet = reachable === true && status?.has_wallet === true;
+  const isOpen = hasWallet && !backup.prompt;
+  const close = () => !engineBusy() && setTab('history');
+
+  /** `stay`: some parts of the payment are still to be sent. */
+  function takeSent(rows: readonly LocalTx[], { stay = false } = {}): void {
+    for (const row of rows) addPendingTx(row, walletToken);
+    void refreshBackgroundSync();
+    setJustSent(rows[0]?.txid);
+    if (stay) return;
+    setTab('history');
+    hapticSuccess();
+    void loop.poll();
+  }
+
+  function body() {
+    if (reachable === undefined && !status) return <Connecting />;
+    if (!reachable) return <WalletdSetup error={view.failure ?? ''} tokenRejected={view.tokenRejected} />;
+    if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backup.done} />;
+    if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={() => loop.startOver()} />;
+    if (!status?.has_wallet) return <Onboarding status={status} onCreated={backup.ask} onImported={() => void loop.poll()} />;
+    if (settings) {
+      return (
+        <main className="page narrow">
+          <h1 className="unseen">{t('app.settingsAria')}</h1>
+          <div className="helpers">
+            <LinkButton onClick={onClearRoute}>{t('app.backToWallet')}</LinkButton>
+          </div>
+          <SettingsPane />
+        </main>
+      );
+    }
+    const rest = { txs, tab, justSent, stalled: view.stalled, onTab: show, onSendAnother: sendTo };
+    return <Dashboard status={status} {...rest} />;
+  }
+
+  return (
+    <>
+      <TopLine start={<WalletBar />}>
+        {status?.has_wallet && <ConnectionButton />}
+        <LanguageButton compact />
+      </TopLine>
+      <LanguageNotice />
+      <WalletNotices hasWallet={status?.has_wallet} />
+      <Suspense fallback={<Connecting />}>{body()}</Suspense>
+      <Suspense>
+        {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
+        {isOpen && tab === 'send' && !isWatchOnlyWallet() && (
+          <SendCard
+            key={order.id}
+            status={status}
+            outflow={balanceOf(status, txs).outflow}
+            prefillTo={order.to}
+            onPrefillConsumed={() => setOrder(({ id }) => ({ id }))}
+            onSent={takeSent}
+            onClose={close}
+          />
+        )}
+      </Suspense>
+    </>
+  );
+}
+
+function Connecting() {
+  const t = useT();
+  return (
+    <main className="page split opening">
+      <Reading across scale={<Scale />} />
+      <section className="stack stack-close" role="status">
+        <h1 className="display">{t('app.connectTitle')}</h1>
+        <p className="quiet">
+          {t('app.connectPillZk')} · {t('app.connectPillSync')}
+        </p>
+      </section>
+    </main>
+  );
+}
+
+function useTellReceived() {
+  const t = useT();
+  const toasts = useToast();
+  return (amountTv: number, whileAway: boolean) => {
+    const amount = trimTrailingZeros(amountTv.toFixed(8));
+    const hidden = balancesHidden();
+    if (!whileAway) {
+      const body = hidden ? t('app.receivedNotifBodyHidden') : t('app.receivedNotifBody', { amount });
+      showSystemNotification(t('app.receivedNotifTitle'), body);
+    }
+    toasts.show('good', hidden ? t('app.receivedToastHidden') : t('app.receivedToast', { amount }));
+    hapticSuccess();
+  };
+}
+
+/** Another tab has chosen another wallet. This page must not show a mix of both. */
+function useAnotherTabsWallet(): void {
+  useEffect(() => {
+    const token = activeWalletToken();
+    const follow = ({ key, newValue }: StorageEvent) => {
+      if (key === 'wallet_token' && newValue && newValue !== token) void engineIdle().then(() => location.reload());
+    };
+    window.addEventListener('storage', follow);
+    return () => window.removeEventListener('storage', follow);
+  }, []);
+}
+
+/** Opens the form with a payment link that came from outside. One that comes during a payment waits for its end. */
+function usePaymentLinks(open: (link: string) => void, tab: WalletTab): void {
+  useEffect(() => {
+    const take = () => {
+      const link = engineBusy() ? undefined : takePendingPaymentLink();
+      if (link) open(link);
+    };
+    take();
+    window.addEventListener('vesh-payment-link', take);
+    return () => window.removeEventListener('vesh-payment-link', take);
+  }, [open, tab]);
+}
+
+/** A device that has a wallet's phrase can make further accounts from it. */
+function usePhraseOfDevice(address: string | null | undefined): void {
+  useEffect(() => {
+    const [token, seed] = [activeWalletToken(), getDeviceSeed()];
+    if (!token || !seed || !address) return;
+    const adopt = async () => {
+      if (await seedMatchesAddress(seed, address)) await adoptDeviceMnemonic(token, seed);
+    };
+    adopt().catch(() => {}); // tried again the next time
+  }, [address]);
+}

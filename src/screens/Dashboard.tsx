@@ -1,0 +1,85 @@
+import Gear from 'lucide-react/icons/settings';
+import { Suspense } from 'react';
+import type { WalletStatus } from '../connection/serviceRecords';
+import '../i18n/en/app-shell';
+import { useT } from '../i18n/translate';
+import type { LocalTx } from '../stores/sentLog';
+import { isWatchOnlyWallet } from '../stores/watchOnly';
+import { Button } from '../ui/Button';
+import { Tab, Tabs } from '../ui/Tabs';
+import { canSpendNow } from '../wallet/presentStatus';
+import { pendingInCoins } from '../wallet/statusAmounts';
+import { BalanceHero } from './BalanceHero';
+import { HistoryList } from './HistoryList';
+import { SettingsPane } from './lazyScreens';
+import type { WalletTab } from './walletTabs';
+
+interface DashboardProps {
+  status: WalletStatus;
+  txs: readonly LocalTx[];
+  stalled: boolean;
+  tab: WalletTab;
+  onTab: (tab: WalletTab) => void;
+  /** The first transaction of the last payment. */
+  justSent: string | undefined;
+  onSendAnother: (to?: string) => void;
+}
+
+export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAnother }: DashboardProps) {
+  const t = useT();
+  const isViewOnly = isWatchOnlyWallet();
+  const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
+  const showsSettings = tab === 'settings';
+  return (
+    <main className="page">
+      <h1 className="unseen">{t('app.overviewAria')}</h1>
+      <section className="stack split" aria-label={t('app.overviewAria')}>
+        <BalanceHero status={status} txs={txs} stalled={stalled} />
+        <div className="keys doing">
+          <Button aria-label={t('app.receiveAria')} onClick={() => onTab('receive')}>
+            {t('app.receive')}
+          </Button>
+          {isViewOnly ? (
+            <p className="note" role="status">
+              <b>{t('app.viewOnly')}</b> · {t('app.viewOnlyDetail')}
+            </p>
+          ) : (
+            <Button kind="primary" aria-label={t('app.sendAria')} disabled={!canSend} onClick={() => onTab('send')}>
+              {t('app.send')}
+            </Button>
+          )}
+        </div>
+      </section>
+      <section aria-label={t('app.activityAria')}>
+        <Tabs label={t('app.sectionsAria')}>
+          <Tab selected={!showsSettings} data-diag="tab-history" onClick={() => onTab('history')}>
+            {t('appShell.tabHistory')}
+          </Tab>
+          <Tab
+            selected={showsSettings}
+            icon={Gear}
+            end
+            aria-label={t('appShell.tabSettings')}
+            data-diag="tab-settings"
+            onClick={() => onTab('settings')}
+          />
+        </Tabs>
+        <div hidden={showsSettings}>
+          <HistoryList
+            txs={txs}
+            arrivingVesh={pendingInCoins(status)}
+            justSent={justSent}
+            {...(!isViewOnly && { onSendAnother })}
+            synced={status.synced === true}
+            daaScore={status.daa_score ?? 0}
+          />
+        </div>
+        {showsSettings && (
+          <Suspense fallback={<p className="note">{t('app.loading')}</p>}>
+            <SettingsPane />
+          </Suspense>
+        )}
+      </section>
+    </main>
+  );
+}

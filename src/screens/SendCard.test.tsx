@@ -1,0 +1,123 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type Control, controlOf } from '../../localnet/control';
+import { type Network, startNetwork } from '../../localnet/network';
+import { TestWallet } from '../../localnet/testWallet';
+import { happen, renderPage } from '../../tools/renderPage';
+import { setWalletdBase } from '../connection/walletdBase';
+import { setActiveWalletToken } from '../connection/walletTokens';
+import { getDeviceSeed, storeDeviceSeed } from '../custody/deviceSeeds';
+import { pageLocks, replaceLocks } from '../platform/lock';
+import { setBalancesHidden } from '../stores/hideBalances';
+import { loadSendDraft } from '../stores/sendDraft';
+import type { LocalTx } from '../stores/sentLog';
+import { SendCard } from './SendCard';
+
+const folder = mkdtempSync(join(tmpdir(), 'send-card-'));
+let network: Network;
+let control: Control;
+let ann: TestWallet;
+let ben: TestWallet;
+let sent: [rows: LocalTx[], options: object | undefined][];
+
+beforeAll(async () => {
+  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
+  control = controlOf(network.browser);
+});
+beforeEach(async () => {
+  replaceLocks(pageLocks());
+  setWalletdBase(`${network.browser}/daemon`);
+  const open = () => new TestWallet(`${network.browser}/daemon`).open();
+  [ann, ben] = await Promise.all([open(), open()]);
+  setActiveWalletToken(ann.token);
+  sent = [];
+});
+afterAll(async () => {
+  replaceLocks();
+  await network.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const page = () => document.body.textContent ?? '';
+const button = (name: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === name || one.ariaLabel === name)!;
+const press = (name: string) => happen(() => button(name).click());
+const field = (label: string) => {
+  const { htmlFor } = [...document.querySelectorAll('label')].find((one) => one.textContent === label)!;
+  return document.getElementById(htmlFor) as HTMLInputElement;
+};
+/** The page is drawn anew only between two looks. */
+async function until(holds: () => boolean): Promise<void> {
+  while (!holds()) await happen(() => new Promise((wake) => setTimeout(wake, 20)));
+}
+
+async function open(link?: string): Promise<void> {
+  const status = await ann.status();
+  const onSent = (rows: LocalTx[], options?: object) => sent.push([rows, options]);
+  await renderPage(
+    <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} onSent={onSent} />,
+  );
+}
+
+test('pays what was reviewed, though another payment is pasted meanwhile', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  let paste = (_text: string) => {};
+  vi.stubGlobal('navigator', { clipboard: { readText: () => new Promise<string>((resolve) => (paste = resolve)) } });
+  await open(`${ben.address}?amount=2.5&memo=Lunch`);
+  await press('Paste');
+  await press('Review payment');
+  await happen(() => paste(`${ann.address}?amount=90`));
+  expect(page()).toContain('2.5 VESH');
+  await press('Confirm & send');
+  await until(() => sent.length > 0);
+
+  const [[rows, options]] = sent as [(typeof sent)[0]];
+  expect(options).toBeUndefined();
+  expect(rows).toMatchObject([{ to: ben.address, amountTv: 2.5, feeTv: 0.03, spentTv: 2.53, preTv: 100, pending: true }]);
+  expect(loadSendDraft(ann.token)).toBeUndefined();
+});
+
+test('a wallet without its key is unlocked with its phrase', async () => {
+  await open(`${ben.address}?amount=1`);
+  await press('Review payment');
+  await press('Confirm & send');
+  await until(() => page().includes('Enter your recovery phrase once'));
+  const phrase = field('Recovery phrase');
+  expect(document.activeElement).toBe(phrase);
+  await happen(() => {
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(phrase, ann.phrase);
+    phrase.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await press('Review payment');
+  await press('Confirm & send');
+  await until(() => sent.length > 0);
+  expect(getDeviceSeed()).toBe(ann.phrase);
+});
+
+test('a payment that stops half-way leaves the rest in the form', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  await control('pay', { to: ann.address, amounts: Array<string>(100).fill('100000000') });
+  await control('blocks', { count: 1_000 });
+  await ann.until(({ spendable_tv }) => Number(spendable_tv) === 200);
+  await open(`${ben.address}?amount=190`);
+  await press('Review payment');
+  await press('Confirm & send');
+  await until(() => page().includes('Send in parts anyway'));
+  await control('trouble', { route: '/submit', delayMs: 1 });
+  await control('trouble', { route: '/submit', status: 409, body: { error: 'rejected transaction' } });
+  await press('Send in parts anyway');
+  await until(() => page().includes('VESH still to pay'));
+
+  const [[rows, options]] = sent as [(typeof sent)[0]];
+  expect(options).toEqual({ stay: true });
+  expect(Number(field('Amount').value)).toBeCloseTo(190 - rows[0]!.amountTv, 8);
+  expect(loadSendDraft(ann.token)).toMatchObject({ to: ben.address, amount: field('Amount').value });
+});
+
+test('hidden balances stay hidden', async () => {
+  setBalancesHidden(true);
+  await open(`${ben.address}?amount=150`);
+  expect(page()).toContain('•••••• spendable, need 150.03');
+  expect(page()).not.toContain('100');
+});

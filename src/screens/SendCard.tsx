@@ -1,0 +1,145 @@
+// The payment form and its review, in one sheet.
+import { useEffect, useRef, useState } from 'react';
+import type { WalletStatus } from '../connection/serviceRecords';
+import { activeWalletToken } from '../connection/walletTokens';
+import '../i18n/en/app-send';
+import '../i18n/en/app-shell';
+import { useT } from '../i18n/translate';
+import { clock } from '../platform/clock';
+import { randomHex } from '../platform/random';
+import { statusNetwork } from '../stores/links';
+import { engineBusy } from '../stores/phoneService';
+import { loadSendDraft, saveSendDraft } from '../stores/sendDraft';
+import type { LocalTx } from '../stores/sentLog';
+import { ErrorText } from '../ui/Field';
+import { Sheet } from '../ui/Sheet';
+import { balanceCoinsOrLastKnown } from '../wallet/statusAmounts';
+import { ConfirmKeys, PartsNote, PaymentFacts } from './ConfirmPayment';
+import { SeedTextArea } from './SeedTextArea';
+import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
+import { draftOf, EMPTY_FORM, feeRange, formOfRest, isWarm, readPaymentText, type SendForm, sendView, sentRows } from './sendModel';
+import { type Review, useSending } from './useSending';
+
+interface SendCardProps {
+  status: WalletStatus | undefined;
+  /** `stay`: a part of the payment is still to be sent. */
+  onSent: (rows: LocalTx[], options?: { stay: boolean }) => void;
+  /** Address or payment link to start from. Read when the form opens. */
+  prefillTo?: string | undefined;
+  onPrefillConsumed: () => void;
+  /** Whole coins that are on their way out. */
+  outflow: number;
+  onClose: () => void;
+}
+
+export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow, onClose }: SendCardProps) {
+  const t = useT();
+  /** The form belongs to the wallet that it was opened for. */
+  const [token] = useState(activeWalletToken);
+  const [form, setForm] = useState(() => startOf(prefillTo, token));
+  const [review, setReview] = useState<Review>();
+  const { running, error, clearError, seed, setSeed, inParts, send } = useSending(review);
+  const view = sendView(form, status, outflow);
+  const tellSent = useRef(onSent); // a payment outlives many redraws of the caller
+  useEffect(() => {
+    tellSent.current = onSent;
+  });
+
+  useEffect(() => {
+    if (prefillTo !== undefined) onPrefillConsumed();
+  }, [prefillTo, onPrefillConsumed]);
+
+  useEffect(() => {
+    if (!review && !engineBusy()) saveSendDraft(token, draftOf(form));
+  }, [form, review, token]);
+
+  function openReview(): void {
+    if (!view.order || !token || !status?.address) return;
+    clearError();
+    setReview({ order: view.order, payer: { token, address: status.address, network: statusNetwork(status) } });
+  }
+
+  async function pay(reviewed: Review): Promise<void> {
+    const preTv = balanceCoinsOrLastKnown(status);
+    const outcome = await send(reviewed, isWarm(status));
+    if (!outcome || outcome.end === 'fragmented') return;
+    setReview(undefined);
+    if (outcome.end !== 'sent' && outcome.end !== 'partly') return;
+
+    const { order, payer } = reviewed;
+    const next = outcome.end === 'sent' ? EMPTY_FORM : formOfRest(order, outcome.rest);
+    setForm(next);
+    saveSendDraft(payer.token, draftOf(next)); // also when this screen is gone: it must not offer again what was paid
+    const now = clock.now();
+    const rows = sentRows(outcome.parts, { to: order.to, ts: now, preTv, payId: `pay_${now.toString(36)}_${randomHex(3)}` });
+    tellSent.current(rows, outcome.end === 'partly' ? { stay: true } : undefined);
+  }
+
+  const sheet = { closeLabel: t('app.close'), onClose, locked: running !== undefined };
+  const alert = error && (
+    <div role="alert" ref={showFromTop}>
+      <ErrorText>{error}</ErrorText>
+    </div>
+  );
+  const seedPrompt = seed !== undefined && !running && (
+    <SeedTextArea label={t('send.unlockLabel')} placeholder={t('send.unlockPlaceholder')} value={seed} onChange={setSeed} />
+  );
+
+  if (!review) {
+    return (
+      <Sheet
+        {...sheet}
+        title={t('send.title')}
+        subtitle={<Spendable sompi={view.budget} />}
+        foot={<SendFormFoot view={view} onReview={openReview} />}
+      >
+        {alert}
+        {seedPrompt && <div ref={typeHere}>{seedPrompt}</div>}
+        <SendFormFields
+          form={form}
+          view={view}
+          status={status}
+          takesFocus={!seedPrompt}
+          onChange={(changes) => setForm((before) => ({ ...before, ...changes }))}
+        />
+      </Sheet>
+    );
+  }
+
+  const { order, payer } = review;
+  const state = { running, inParts, status };
+  function back(): void {
+    setReview(undefined);
+    clearError();
+  }
+  return (
+    <Sheet
+      {...sheet}
+      title={t('send.confirmTitle')}
+      foot={<ConfirmKeys {...state} walletToken={payer.token} onBack={back} onSend={() => void pay(review)} />}
+    >
+      <div className="stack" ref={showFromTop}>
+        {alert}
+        <PartsNote {...state} />
+        <PaymentFacts order={order} fee={feeRange(order.feeSompi, status?.note_count, inParts)} noteCount={status?.note_count} />
+        {seedPrompt}
+      </div>
+    </Sheet>
+  );
+}
+
+/** What is new stands at the top, and the user may have scrolled down. */
+function showFromTop(news: HTMLElement | null): void {
+  news?.closest('.sheet-body')?.scrollTo?.(0, 0);
+}
+
+/** A phrase must not go into the next best field. */
+function typeHere(prompt: HTMLElement | null): void {
+  prompt?.querySelector('textarea')?.focus();
+}
+
+/** A payment that runs has the draft: nobody may send it again meanwhile. */
+function startOf(prefillTo: string | undefined, token: string | undefined): SendForm {
+  if (prefillTo !== undefined) return { ...EMPTY_FORM, ...readPaymentText(prefillTo) };
+  return { ...EMPTY_FORM, ...(engineBusy() ? undefined : loadSendDraft(token)) };
+}

@@ -1,0 +1,141 @@
+// From "Confirm & send" to an outcome that the screen can show. It does not need the screen to stay.
+import { activeWalletToken } from '../connection/walletTokens';
+import { rememberWalletAccount } from '../custody/accounts';
+import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
+import '../i18n/en/app-send';
+import '../i18n/en/modules';
+import { friendlyError } from '../i18n/serverErrors';
+import { t } from '../i18n/translate';
+import type { Network } from '../ledger/keys';
+import { clock } from '../platform/clock';
+import { engineBusy, setEngineBusy } from '../stores/phoneService';
+import { recordTiming } from '../stores/timing';
+import { requestIdFor, type SamePayment } from '../stores/unknownSubmits';
+import { paymentService } from '../wallet/paymentService';
+import { type AheadPrepare, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from '../wallet/pipeline';
+import { FragmentedWalletError, PartialSendError, type SentPart } from '../wallet/sendErrors';
+import { coinText } from './sendModel';
+
+/** The wallet that the payment was reviewed for. */
+export interface Payer {
+  token: string;
+  address: string;
+  network: Network;
+}
+
+export type SendOutcome =
+  | { end: 'sent'; parts: readonly SentPart[] }
+  /** `rest`: sompi that are still owed. */
+  | { end: 'partly'; parts: readonly SentPart[]; rest: bigint; message: string }
+  /** It does not fit into one transaction. Nothing was sent. */
+  | { end: 'fragmented'; message: string }
+  /** The device has no key for it, and what was typed is none. Nothing was sent. */
+  | { end: 'locked'; message: string }
+  | { end: 'failed'; message: string };
+
+interface SubmitOptions {
+  payer: Payer;
+  /** The service is ready to pay. */
+  warm: boolean;
+  /** Recovery phrase or key; it unlocks a wallet that has none on this device. */
+  typedSeed: string;
+  inParts: boolean;
+  ahead: AheadPrepare | undefined;
+  onStage: (stage: SendStage, progress: SendProgress) => void;
+}
+
+export const WALLET_CHANGED_MID_SEND = 'wallet-changed-mid-send';
+
+export async function submitSend(order: SamePayment, options: SubmitOptions): Promise<SendOutcome> {
+  // The screen may have been left and opened again while a payment runs.
+  if (engineBusy()) return { end: 'failed', message: t('noncustodial.waitingPrevious') };
+  setEngineBusy(true);
+  try {
+    return { end: 'sent', parts: await pay(order, options) };
+  } catch (error) {
+    return outcomeOf(error, order);
+  } finally {
+    setEngineBusy(false);
+  }
+}
+
+async function pay(order: SamePayment, { payer, warm, typedSeed, inParts, ahead, onStage }: SubmitOptions): Promise<SentPart[]> {
+  const seed = await spendingKey(payer, typedSeed);
+  checkWallet(payer);
+  const start = clock.pageNow();
+  const payment = { ...sameAttempt({ ...order, multi: inParts }), seed, network: payer.network };
+  const { parts } = await sendNoncustodial(payment, {
+    service: paymentService(payer.token),
+    ahead,
+    onStage(stage, progress) {
+      // The last moment: what is remembered of a broadcast is kept for the wallet in use.
+      if (stage === 'broadcasting') checkWallet(payer);
+      onStage(stage, progress);
+    },
+  });
+  recordTiming('prepare', payer.token, parts.length, clock.pageNow() - start, warm);
+  return parts;
+}
+
+/** Another tab may choose another wallet at any time. */
+function checkWallet({ token }: Payer): void {
+  if (activeWalletToken() !== token) throw new Error(WALLET_CHANGED_MID_SEND);
+}
+
+class LockedError extends Error {}
+
+async function spendingKey(payer: Payer, typedSeed: string): Promise<string> {
+  checkWallet(payer);
+  const { token, address } = payer;
+  try {
+    return await resolveDeviceSeed(address);
+  } catch (error) {
+    if (!(error instanceof Error) || error.message !== SEED_REQUIRED) throw error;
+  }
+  if (!isSeedText(typedSeed)) throw new LockedError(t('send.needSeed'));
+  const key = await resolveKeyForAddress(typedSeed, address).catch((error: unknown) => {
+    throw new LockedError(friendlyError(error)); // a word is wrong
+  });
+  if (!key) throw new LockedError(t('send.wrongSeed'));
+  await rememberWalletAccount(token, typedSeed, key);
+  await storeDeviceSeed(key.keyHex, token); // should that fail, it is asked for again next time
+  return key.keyHex;
+}
+
+/**
+ * An attempt whose end nobody knows is repeated as it was made, in one transaction or in parts: otherwise the service
+ * takes it for another payment, and pays twice.
+ */
+function sameAttempt(payment: SamePayment): SamePayment {
+  const other = { ...payment, multi: !payment.multi };
+  return requestIdFor(other).retry ? other : payment;
+}
+
+function outcomeOf(error: unknown, order: SamePayment): SendOutcome {
+  const isOtherWallet = error instanceof Error && error.message === WALLET_CHANGED_MID_SEND;
+  if (error instanceof PartialSendError) {
+    const { parts } = error;
+    const rest = parts.reduce((owed, { amount_sompi }) => owed - BigInt(amount_sompi), order.amountSompi);
+    const message = t('send.partialRecorded', {
+      message: isOtherWallet ? '' : friendlyError(error),
+      sent: coinText(order.amountSompi - rest),
+      remaining: coinText(rest),
+    });
+    return { end: 'partly', parts, rest, message: message.trim() };
+  }
+  if (isOtherWallet) return { end: 'failed', message: t('send.walletChanged') };
+  if (error instanceof LockedError) return { end: 'locked', message: error.message };
+  if (error instanceof FragmentedWalletError) {
+    return { end: 'fragmented', message: t('send.fragmentedNothingSent', { message: error.message }) };
+  }
+  return { end: 'failed', message: friendlyError(error) };
+}
+
+/** Has the payment prepared while the user still reads. Nothing comes of it when the device has no key yet. */
+export async function prepareAhead(order: SamePayment, payer: Payer, closed: AbortSignal): Promise<AheadPrepare | undefined> {
+  const isOver = () => closed.aborted || engineBusy() || activeWalletToken() !== payer.token;
+  if (isOver()) return undefined;
+  const seed = await resolveDeviceSeed(payer.address).catch(() => undefined); // says so when it is to be paid
+  if (!seed || isOver()) return undefined;
+  return prepareSendAhead({ ...sameAttempt(order), seed, network: payer.network }, paymentService(payer.token));
+}

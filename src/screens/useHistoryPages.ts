@@ -1,0 +1,67 @@
+import { useEffect, useRef, useState } from 'react';
+import { LONG_CALL_TIMEOUT_MS, walletdApi } from '../connection/endpoints';
+import type { HistoryPage } from '../connection/serviceRecords';
+import { activeWalletToken } from '../connection/walletTokens';
+import '../i18n/en/additions';
+import { t } from '../i18n/translate';
+import { every } from '../platform/clock';
+import { HISTORY_LIMIT, HISTORY_LIMIT_ALL, historyCache } from '../wallet/historyRows';
+import { olderOffset, sameHistory, withNewestPage, withOlderPage } from './historyModel';
+
+const POLL_MS = 15_000;
+
+export const historyToken = () => activeWalletToken() ?? 'default';
+
+interface HistoryPages {
+  /** Another one only when the list looks different. */
+  page: HistoryPage | undefined;
+  /** The last answer, with the confirmations of the moment. */
+  newest: HistoryPage | undefined;
+  askOlder: (offset: number) => Promise<HistoryPage>;
+  loadOlder: () => Promise<void>;
+}
+
+/** The history of the wallet with this token, kept up to date while the page is visible. */
+export function useHistoryPages(token: string, showsAll: boolean): HistoryPages {
+  const [newest, setNewest] = useState(() => historyCache.get(token));
+  const [page, setPage] = useState(newest);
+  if (newest && newest !== page && !(page && sameHistory(page, newest))) setPage(newest);
+  useEffect(() => {
+    if (newest) historyCache.set(token, newest);
+  }, [token, newest]);
+
+  /** One request at a time, also when another one has begun to poll. */
+  const queue = useRef(Promise.resolve());
+  useEffect(() => {
+    const end = new AbortController();
+    const ask = async () => {
+      if (end.signal.aborted || document.hidden) return;
+      try {
+        const answer = await walletdApi.history(showsAll ? HISTORY_LIMIT_ALL : HISTORY_LIMIT);
+        if (!end.signal.aborted) setNewest((held) => withNewestPage(held, answer));
+      } catch {
+        // What is shown stays, and is asked for again soon.
+      }
+    };
+    const askInTurn = () => (queue.current = queue.current.then(ask));
+    void every(POLL_MS, askInTurn, end.signal);
+    document.addEventListener('visibilitychange', askInTurn);
+    return () => {
+      end.abort();
+      document.removeEventListener('visibilitychange', askInTurn);
+    };
+  }, [showsAll]);
+
+  /** A service answers for the wallet in use, which may be another one by now. */
+  async function askOlder(offset: number): Promise<HistoryPage> {
+    if (historyToken() !== token) throw new Error(t('history.incomplete'));
+    return walletdApi.history(HISTORY_LIMIT_ALL, LONG_CALL_TIMEOUT_MS, offset);
+  }
+
+  async function loadOlder(): Promise<void> {
+    if (!newest) return;
+    const older = await askOlder(olderOffset(newest));
+    setNewest((held) => held && withOlderPage(held, older));
+  }
+  return { page, newest, askOlder, loadOlder };
+}
