@@ -12,6 +12,7 @@ import { addPendingTx, type LocalTx, useLocalTxs } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { trimTrailingZeros } from '../ui/amountInput';
 import { hapticSuccess, installClickHaptics } from '../ui/haptics';
+import { loadScreensAhead } from '../ui/later';
 import { LanguageButton, LanguageNotice } from '../ui/LanguagePicker';
 import { LinkButton } from '../ui/LinkButton';
 import { showSystemNotification } from '../ui/notifications';
@@ -24,7 +25,16 @@ import { balanceOf } from '../wallet/balance';
 import { useWalletView } from '../wallet/useWalletView';
 import { useBackupPrompt } from './backupPrompt';
 import { ConnectionButton } from './ConnectionButton';
-import { Dashboard, Onboarding, ReceiveCard, RecoverWallet, SeedBackup, SendCard, SettingsPane, WalletdSetup } from './lazyScreens';
+import {
+  Dashboard,
+  Onboarding,
+  ReceiveCard,
+  RecoverWallet,
+  SeedBackup,
+  SendCard,
+  SettingsPane,
+  WalletdSetup,
+} from './lazyScreens';
 import { WalletBar } from './WalletBar';
 import { WalletNotices } from './WalletNotices';
 import { type WalletTab, walletTabOf } from './walletTabs';
@@ -57,6 +67,10 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   }, [asked, onClearRoute]);
   useScreenName(`wallet.${settings ? 'settings' : tab}`);
   useEffect(installClickHaptics, []);
+  const isKnown = reachable !== undefined;
+  useEffect(() => {
+    if (isKnown) void loadScreensAhead();
+  }, [isKnown]);
   useEffect(() => void refreshBackgroundSync(), []);
   useAnotherTabsWallet();
   usePhraseOfDevice(status?.address);

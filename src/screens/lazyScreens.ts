@@ -1,15 +1,15 @@
-// Loaded when they are first shown: the start has no need of them.
-import { lazy } from 'react';
+// What the first screen has no need of.
+import { later } from '../ui/later';
 
-export const SettingsPane = lazy(async () => ({ default: (await import('./SettingsPane')).SettingsPane }));
-export const SendCard = lazy(async () => ({ default: (await import('./SendCard')).SendCard }));
-export const ReceiveCard = lazy(async () => ({ default: (await import('./ReceiveCard')).ReceiveCard }));
-export const RecoverWallet = lazy(async () => ({ default: (await import('./RecoverWallet')).RecoverWallet }));
-export const SeedBackup = lazy(async () => ({ default: (await import('./SeedBackup')).SeedBackup }));
-export const WalletdSetup = lazy(async () => ({ default: (await import('./WalletdSetup')).WalletdSetup }));
-export const Onboarding = lazy(async () => ({ default: (await import('./Onboarding')).Onboarding }));
-export const Dashboard = lazy(async () => ({ default: (await import('./Dashboard')).Dashboard }));
-export const ImportWallet = lazy(async () => ({ default: (await import('./ImportWallet')).ImportWallet }));
-export const RestoreFromFile = lazy(async () => ({ default: (await import('./RestoreFromFile')).RestoreFromFile }));
-export const WatchWallet = lazy(async () => ({ default: (await import('./WatchWallet')).WatchWallet }));
-export const WalletSwitcher = lazy(async () => ({ default: (await import('./WalletSwitcher')).WalletSwitcher }));
+export const Onboarding = later(async () => (await import('./Onboarding')).Onboarding);
+export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
+export const SendCard = later(async () => (await import('./SendCard')).SendCard);
+export const ReceiveCard = later(async () => (await import('./ReceiveCard')).ReceiveCard);
+export const SettingsPane = later(async () => (await import('./SettingsPane')).SettingsPane);
+export const SeedBackup = later(async () => (await import('./SeedBackup')).SeedBackup);
+export const ImportWallet = later(async () => (await import('./ImportWallet')).ImportWallet);
+export const RestoreFromFile = later(async () => (await import('./RestoreFromFile')).RestoreFromFile);
+export const WatchWallet = later(async () => (await import('./WatchWallet')).WatchWallet);
+export const WalletSwitcher = later(async () => (await import('./WalletSwitcher')).WalletSwitcher);
+export const WalletdSetup = later(async () => (await import('./WalletdSetup')).WalletdSetup);
+export const RecoverWallet = later(async () => (await import('./RecoverWallet')).RecoverWallet);

@@ -6,7 +6,7 @@ import { useScreenName } from '../ui/screenName';
 import { BootLoader } from './BootLoader';
 import { MainNav } from './MainNav';
 import { navEntries } from './navModel';
-import { fetchScreensAhead, screens } from './screens';
+import { screens } from './screens';
 
 const HOME = ['/', '/settings'];
 const entries = navEntries(isDesktop(), (path) => HOME.includes(path) || path in screens);
@@ -20,7 +20,6 @@ export function AppRoutes() {
   const elsewhere = path === '/tools' ? '/?tab=tools' : '/';
 
   useScreenName(isHome ? undefined : path.slice(1)); // the wallet names its own
-  useEffect(() => void fetchScreensAhead(), []);
   useEffect(() => {
     if (!isHome && !Screen) navigate(elsewhere, { replace: true });
   }, [isHome, Screen, elsewhere]);

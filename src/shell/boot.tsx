@@ -15,6 +15,7 @@ import { clock } from '../platform/clock';
 import { logEvent, startSpan } from '../platform/eventLog';
 import { isDesktop, isPhoneApp, platformKind } from '../platform/platformKind';
 import { removeStored } from '../platform/storage';
+import { Dashboard, Onboarding } from '../screens/lazyScreens';
 import { type PendingWatch, readPendingWatch } from '../stores/links';
 import { embeddedChosen, ensureEmbedded, hideAmountsInBackground } from '../stores/phoneService';
 import { applyStoredAppearance } from '../ui/appearance';
@@ -42,6 +43,8 @@ export async function bootApp(): Promise<void> {
   if (!locked) await loadHostConfig();
   if (embeddedChosen()) await waitForPhoneService();
 
+  // Asked for now, the first screen is there when the wallet service has answered.
+  (cachedStatus() ? Dashboard : Onboarding).load().catch(() => {}); // asked for again when it is shown
   const gate = { ...gateProps(locked, isNew), pendingWatch };
   removeStored('theme'); // the app is always dark
   applyStoredAppearance();

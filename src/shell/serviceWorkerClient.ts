@@ -1,5 +1,8 @@
 // The page's side of the service worker.
+import { clock } from '../platform/clock';
 import { engineIdle } from '../stores/phoneService';
+
+const REGISTER_AFTER_MS = 3_000;
 
 /** A new release takes the page over by a reload, but never in the middle of a payment. */
 export function startServiceWorker(reload = () => location.reload()): void {
@@ -7,8 +10,8 @@ export function startServiceWorker(reload = () => location.reload()): void {
   if (!workers || !isSecureContext) return;
   const hadOne = workers.controller !== null;
   workers.addEventListener('controllerchange', () => void (hadOne && whenFree(reload)), { once: true });
-  // Without it the app works as before, only not offline.
-  workers.register('/sw.js').catch(() => {});
+  // It fetches the whole app, so the first screen goes before. Without it the app works as before, only not offline.
+  clock.sleep(REGISTER_AFTER_MS).then(() => workers.register('/sw.js')).catch(() => {});
 }
 
 async function whenFree(work: () => void): Promise<void> {

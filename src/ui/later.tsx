@@ -1,0 +1,24 @@
+// Screens that are loaded when they are first shown, or ahead of that once the page has time.
+import { type ComponentType, lazy, useState } from 'react';
+import { clock } from '../platform/clock';
+
+const loads: (() => Promise<unknown>)[] = [];
+
+/** Drawn at once when it is there: React's own `lazy` shows the fallback first, and then for 300 ms. */
+export function later<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let loaded: ComponentType<Props> | undefined;
+  const fetch = async () => ({ default: (loaded ??= await load()) });
+  const Lazy = lazy(fetch) as ComponentType<Props>;
+  loads.push(fetch);
+  function Later(props: Props) {
+    const [Screen] = useState(() => loaded ?? Lazy); // the same for as long as it stands, or its state would be lost
+    return <Screen {...props} />;
+  }
+  return Object.assign(Later, { load: fetch });
+}
+
+/** So that no click waits for the network. One that can't be had now is asked for again when it is shown. */
+export async function loadScreensAhead(): Promise<void> {
+  await clock.sleep(1_000); // the screen that is wanted now goes first
+  for (const load of loads) await load().catch(() => {});
+}
