@@ -9,7 +9,7 @@ import { verifierKey } from '../src/ledger/proof';
 import { Bank, FEWEST_BLOCKS } from './bank';
 import { controlOf, type ControlActions } from './control';
 import { explorerRoutes, gatewayRoutes, mirrorRoutes } from './gateway';
-import { countOf, listen, objectOf, orRefuse, Refusal, type Routes, type Server, textOf, troubleOf, Troubles, under } from './http';
+import { countOf, listen, objectOf, orRefuse, Refusal, Reply, type Routes, type Server, textOf, troubleOf, Troubles, under } from './http';
 import { Node } from './node';
 import { RecordLog } from './recordLog';
 import { desktopShell } from './shell/desktop';
@@ -77,6 +77,8 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret)),
     ...under('/chain', explorerRoutes(node)),
+    'GET /downloads/releases.json': async () => ({ releases: [{ version: '1.0.51' }] }),
+    'GET /downloads/*': async () => new Reply(downloadPage(servers.map(({ origin }) => origin)), 'text/html'),
     'GET /price-feed/api/otc/price': async () => ({ mid: PRICE, last: PRICE }),
   };
 
@@ -113,6 +115,16 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     },
   };
 }
+
+/** Where a deployment has its installers. */
+const downloadPage = ([, desktop, android, ios]: readonly string[]) => `<!doctype html>
+<html lang="en">
+<meta name="viewport" content="width=device-width">
+<title>Vesh Wallet, installed</title>
+<h1>Vesh Wallet, installed</h1>
+<p>The local network has nothing to install. This is how the app looks
+<a href="${desktop}">on a desktop</a>, <a href="${android}">on Android</a> and <a href="${ios}">on an iPhone</a>.</p>
+</html>`;
 
 /** Two processes that write the same chain would spoil it. */
 async function refuseSecond(folder: string): Promise<void> {

@@ -36,7 +36,7 @@ import {
   WalletdSetup,
 } from './lazyScreens';
 import { WalletBar } from './WalletBar';
-import { WalletNotices } from './WalletNotices';
+import { HostedNotice, WalletNotices } from './WalletNotices';
 import { type WalletTab, walletTabOf } from './walletTabs';
 
 export interface AppProps {
@@ -126,6 +126,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   return (
     <>
       <TopLine start={<WalletBar />}>
+        <HostedNotice />
         {status?.has_wallet && <ConnectionButton />}
         <LanguageButton compact />
       </TopLine>

@@ -1,5 +1,6 @@
 // What a user should know about where this wallet runs. Each stands in a line of its own and goes when it is dismissed.
-import { type ReactNode, useEffect, useState } from 'react';
+import ShieldAlert from 'lucide-react/icons/shield-alert';
+import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { checkDesktopUpdate, type Release } from '../connection/desktopUpdate';
 import { APP_VERSION } from '../connection/versions';
 import '../i18n/en/app-shell';
@@ -8,6 +9,7 @@ import { useT } from '../i18n/translate';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { settings } from '../platform/settings';
 import { getStored, setStored } from '../platform/storage';
+import { Icon } from '../ui/Icon';
 import { LinkButton } from '../ui/LinkButton';
 import { Notice } from '../ui/Notice';
 
@@ -17,19 +19,22 @@ const UPDATE_DISMISSED = 'desktop_update_dismissed';
 export function WalletNotices({ hasWallet }: { hasWallet: boolean | undefined }) {
   return (
     <>
-      <HostedNotice />
       {hasWallet !== undefined && <IosInstallNotice hasWallet={hasWallet} />}
       <DesktopUpdateNotice />
     </>
   );
 }
 
-function HostedNotice() {
+/** For the top line. */
+export function HostedNotice() {
   if (isDesktop() || isPhoneApp() || !settings.downloads) return null;
   return (
-    <Notice tone="warn" role="note">
-      <RichText of="hostedNotice.browserWallet" tags={{ a: <OutsideLink href={settings.downloads} /> }} />
-    </Notice>
+    <p className="pick pick-quiet wide-only" role="note">
+      <Icon of={ShieldAlert} />
+      <span>
+        <RichText of="hostedNotice.browserWallet" tags={{ b: <Fragment />, a: <OutsideLink href={settings.downloads} /> }} />
+      </span>
+    </p>
   );
 }
 
