@@ -1,0 +1,106 @@
+// A wallet behind a PIN: nobody else opens it, and whoever knows the PIN has lost nothing.
+import type { Page } from 'playwright-core';
+import { expect, inject } from 'vitest';
+import { controlOf } from '../localnet/control';
+import { TestWallet } from '../localnet/testWallet';
+import { barriers, test } from './browser';
+
+const { browser } = inject('network');
+const control = controlOf(browser);
+const PIN = '284107';
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const balance = (page: Page, coins: string) => page.locator('.figure', { hasText: `${coins}VESH` }).waitFor();
+const lockRow = (page: Page) => page.getByRole('button', { name: /^App lock/ });
+const isLocked = (page: Page) => page.getByRole('heading', { name: 'Unlock Vesh' }).waitFor();
+
+/** The local network welcomes it with 100 coins. */
+async function importWallet(page: Page): Promise<void> {
+  await page.goto(browser);
+  await button(page, 'Import a recovery phrase').click();
+  await page.getByLabel('Recovery phrase').fill(new TestWallet('').phrase);
+  await button(page, 'Import').click();
+  await balance(page, '100');
+}
+
+async function openLockSetting(page: Page): Promise<void> {
+  await page.getByRole('link', { name: 'Settings' }).click();
+  await lockRow(page).click();
+}
+
+async function setPin(page: Page): Promise<void> {
+  await openLockSetting(page);
+  await button(page, 'Set a PIN or passphrase').click();
+  await page.getByLabel('PIN', { exact: true }).fill(PIN);
+  await page.getByLabel('Confirm').fill(PIN);
+  expect(await barriers(page)).toEqual([]);
+  await button(page, 'Turn on app lock').click();
+  await button(page, 'Turn off app lock').waitFor();
+}
+
+async function unlock(page: Page, pin: string): Promise<void> {
+  await page.getByLabel('PIN', { exact: true }).fill(pin);
+  await button(page, 'Unlock').click();
+}
+
+/** As when the user goes to another app, or comes back. */
+async function show(page: Page, visibility: 'hidden' | 'visible'): Promise<void> {
+  await page.evaluate((state) => {
+    Object.defineProperty(document, 'visibilityState', { configurable: true, value: state });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, visibility);
+}
+
+test('only the PIN opens the wallet, and its money can be spent', async ({ phone }) => {
+  const shop = await new TestWallet(`${browser}/daemon`).open();
+  await importWallet(phone);
+  await setPin(phone);
+  await phone.reload();
+  await isLocked(phone);
+  await unlock(phone, '111111');
+  await phone.getByText('That pin does not unlock this wallet.').waitFor();
+  await unlock(phone, PIN);
+  await phone.getByRole('link', { name: 'Wallet' }).click();
+  await balance(phone, '100');
+
+  await button(phone, 'Send VESH').click();
+  await phone.getByLabel('Recipient').fill(shop.address);
+  await phone.getByRole('textbox', { name: 'Amount' }).fill('2.5');
+  await button(phone, 'Review payment').click();
+  await button(phone, 'Confirm & send').click();
+  await phone.getByText('− 2.5 VESH').waitFor();
+  await control('blocks', { count: 1_000 });
+  await balance(phone, '97.47');
+
+  await openLockSetting(phone);
+  await button(phone, 'Turn off app lock').click();
+  await phone.getByLabel('Current PIN').fill(PIN);
+  await button(phone, 'Turn off app lock').click();
+  await button(phone, 'Set a PIN or passphrase').waitFor();
+  await phone.reload();
+  await phone.getByRole('link', { name: 'Wallet' }).click();
+  await balance(phone, '97.47');
+}, 30_000);
+
+test('it locks itself when it was left for long, and in every tab', async ({ context, phone }) => {
+  await phone.clock.install();
+  await importWallet(phone);
+  const other = await context.newPage();
+  await other.goto(browser);
+  await balance(other, '100');
+  await setPin(phone);
+  await isLocked(other);
+  await unlock(other, PIN);
+  await balance(other, '100');
+
+  await show(phone, 'hidden');
+  await phone.clock.runFor(60_000);
+  await show(phone, 'visible');
+  await lockRow(phone).waitFor();
+  await show(phone, 'hidden');
+  await phone.clock.runFor(91_000);
+  await show(phone, 'visible');
+  await isLocked(phone);
+  await unlock(phone, PIN);
+  await phone.getByRole('link', { name: 'Wallet' }).click();
+  await balance(phone, '100');
+}, 30_000);
