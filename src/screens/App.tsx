@@ -1,6 +1,6 @@
 // The wallet: what its service says decides which screen stands here.
 import { Suspense, useCallback, useEffect, useState } from 'react';
-import { activeWalletToken, ensureWalletToken } from '../connection/walletTokens';
+import { activeWalletToken } from '../connection/walletTokens';
 import { adoptDeviceMnemonic } from '../custody/accounts';
 import { getDeviceSeed, seedMatchesAddress } from '../custody/deviceSeeds';
 import '../i18n/en/app-shell';
@@ -50,7 +50,6 @@ export interface AppProps {
 
 export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const t = useT();
-  const [walletToken] = useState(ensureWalletToken);
   const { view, loop } = useWalletView(useTellReceived());
   const { status, reachable } = view;
   const txs = useLocalTxs();
@@ -91,9 +90,8 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const isOpen = hasWallet && !backup.prompt;
   const close = () => !engineBusy() && setTab('history');
 
-  /** `stay`: some parts of the payment are still to be sent. */
-  function takeSent(rows: readonly LocalTx[], { stay = false } = {}): void {
-    for (const row of rows) addPendingTx(row, walletToken);
+  function takeSent(rows: readonly LocalTx[], { payer, stay }: { payer: string; stay: boolean }): void {
+    for (const row of rows) addPendingTx(row, payer);
     void refreshBackgroundSync();
     setJustSent(rows[0]?.txid);
     if (stay) return;

@@ -73,7 +73,7 @@ test('pays what was reviewed, though another payment is pasted meanwhile', async
   await until(() => sent.length > 0);
 
   const [[rows, options]] = sent as [(typeof sent)[0]];
-  expect(options).toBeUndefined();
+  expect(options).toEqual({ payer: ann.token, stay: false });
   expect(rows).toMatchObject([{ to: ben.address, amountTv: 2.5, feeTv: 0.03, spentTv: 2.53, preTv: 100, pending: true }]);
   expect(loadSendDraft(ann.token)).toBeUndefined();
 });
@@ -110,7 +110,7 @@ test('a payment that stops half-way leaves the rest in the form', async () => {
   await until(() => page().includes('VESH still to pay'));
 
   const [[rows, options]] = sent as [(typeof sent)[0]];
-  expect(options).toEqual({ stay: true });
+  expect(options).toEqual({ payer: ann.token, stay: true });
   expect(Number(field('Amount').value)).toBeCloseTo(190 - rows[0]!.amountTv, 8);
   expect(loadSendDraft(ann.token)).toMatchObject({ to: ben.address, amount: field('Amount').value });
 });

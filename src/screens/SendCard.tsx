@@ -22,8 +22,8 @@ import { type Review, useSending } from './useSending';
 
 interface SendCardProps {
   status: WalletStatus | undefined;
-  /** `stay`: a part of the payment is still to be sent. */
-  onSent: (rows: LocalTx[], options?: { stay: boolean }) => void;
+  /** `payer`: token of the wallet that paid. `stay`: some of it is still to be sent. */
+  onSent: (rows: LocalTx[], options: { payer: string; stay: boolean }) => void;
   /** Address or payment link to start from. Read when the form opens. */
   prefillTo?: string | undefined;
   onPrefillConsumed: () => void;
@@ -72,7 +72,7 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     saveSendDraft(payer.token, draftOf(next)); // also when this screen is gone: it must not offer again what was paid
     const now = clock.now();
     const rows = sentRows(outcome.parts, { to: order.to, ts: now, preTv, payId: `pay_${now.toString(36)}_${randomHex(3)}` });
-    tellSent.current(rows, outcome.end === 'partly' ? { stay: true } : undefined);
+    tellSent.current(rows, { payer: payer.token, stay: outcome.end === 'partly' });
   }
 
   const sheet = { closeLabel: t('app.close'), onClose, locked: running !== undefined };
