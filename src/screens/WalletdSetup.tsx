@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { connectWalletd } from '../connection/probing';
 import { cachedStatus } from '../connection/statusCache';
 import { setWalletdBase, setWalletdBearer, walletdBase, walletdBearer } from '../connection/walletdBase';
+import '../i18n/en/additions';
 import '../i18n/en/app-send';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
@@ -23,10 +24,10 @@ interface WalletdSetupProps {
 }
 
 export function WalletdSetup({ error, tokenRejected }: WalletdSetupProps) {
-  return isDesktop() ? <DesktopEngineDown requestError={error} tokenRejected={tokenRejected} /> : <ServiceDown tokenRejected={tokenRejected} />;
+  return isDesktop() ? <DesktopEngineDown requestError={error} tokenRejected={tokenRejected} /> : <ServiceDown reason={error} tokenRejected={tokenRejected} />;
 }
 
-function ServiceDown({ tokenRejected }: { tokenRejected: boolean }) {
+function ServiceDown({ reason, tokenRejected }: { reason: string; tokenRejected: boolean }) {
   const t = useT();
   const { busy, error, run } = useTask();
   const balance = cachedStatus()?.balance_tv;
@@ -47,7 +48,11 @@ function ServiceDown({ tokenRejected }: { tokenRejected: boolean }) {
         </p>
       )}
       <Notice tone="warn">{t('setup.safeOnChain')}</Notice>
-      <p className="note">{t(isPhoneApp() ? 'setup.nativeDown' : 'setup.hostedDown')}</p>
+      {reason === t('serviceTrust.foreignAddress') ? (
+        <ErrorText>{reason}</ErrorText>
+      ) : (
+        <p className="note">{t(isPhoneApp() ? 'setup.nativeDown' : 'setup.hostedDown')}</p>
+      )}
       {error && <ErrorText>{error}</ErrorText>}
       <Button kind="primary" busy={busy} onClick={reload}>
         {t(busy ? 'setup.checking' : 'setup.retry')}
