@@ -60,7 +60,8 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
 
   const asked = settings ? undefined : walletTabOf(routeTab);
-  if (asked && asked !== tab) setTab(asked);
+  // A payment that runs keeps its sheet, or nobody would hear how it ended.
+  if (asked && asked !== tab && !engineBusy()) setTab(asked);
   useEffect(() => {
     if (asked) onClearRoute();
   }, [asked, onClearRoute]);

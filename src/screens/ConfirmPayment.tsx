@@ -1,10 +1,12 @@
 // What the send sheet holds while a payment is reviewed and made.
 import ShieldCheck from 'lucide-react/icons/shield-check';
+import { useEffect, useState } from 'react';
 import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-send';
 import { RichText } from '../i18n/RichText';
 import { t, useT } from '../i18n/translate';
 import { MAX_INPUTS_PER_TX } from '../ledger/fees';
+import { clock } from '../platform/clock';
 import { contactByAddress, initials } from '../stores/contacts';
 import { estimateProofMs } from '../stores/timing';
 import type { SamePayment } from '../stores/unknownSubmits';
@@ -98,6 +100,7 @@ interface ConfirmKeysProps extends PartsNoteProps {
 
 export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onSend }: ConfirmKeysProps) {
   const t = useT();
+  const isNew = useIsNew();
   const notes = Math.min(status?.note_count || 1, MAX_INPUTS_PER_TX);
   return (
     <>
@@ -110,12 +113,25 @@ export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onS
         <Button disabled={running !== undefined} onClick={onBack}>
           {t('send.back')}
         </Button>
-        <Button kind={inParts ? undefined : 'live'} busy={running !== undefined} onClick={onSend}>
+        <Button kind={inParts ? undefined : 'live'} disabled={isNew} busy={running !== undefined} onClick={onSend}>
           {running ? busyText(running) : t(inParts ? 'send.sendInParts' : 'send.confirmSend')}
         </Button>
       </div>
     </>
   );
+}
+
+const DOUBLE_CLICK_MS = 500;
+
+/** The second press of a double click would pay what nobody has read. */
+function useIsNew(): boolean {
+  const [isNew, setIsNew] = useState(true);
+  useEffect(() => {
+    const closed = new AbortController();
+    void clock.sleep(DOUBLE_CLICK_MS, closed.signal).then(() => closed.signal.aborted || setIsNew(false));
+    return () => closed.abort();
+  }, []);
+  return isNew;
 }
 
 function WhatWillHappen({ warming }: { warming: boolean }) {

@@ -9,7 +9,9 @@ import { happen, renderPage } from '../../tools/renderPage';
 import { setWalletdBase } from '../connection/walletdBase';
 import { setActiveWalletToken } from '../connection/walletTokens';
 import { getDeviceSeed, storeDeviceSeed } from '../custody/deviceSeeds';
+import { replaceClock } from '../platform/clock';
 import { pageLocks, replaceLocks } from '../platform/lock';
+import { TestClock } from '../platform/testClock';
 import { setBalancesHidden } from '../stores/hideBalances';
 import { loadSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
@@ -20,6 +22,7 @@ let network: Network;
 let control: Control;
 let ann: TestWallet;
 let ben: TestWallet;
+let time: TestClock;
 let sent: [rows: LocalTx[], options: object | undefined][];
 
 beforeAll(async () => {
@@ -28,6 +31,7 @@ beforeAll(async () => {
 });
 beforeEach(async () => {
   replaceLocks(pageLocks());
+  time = new TestClock();
   setWalletdBase(`${network.browser}/daemon`);
   const open = () => new TestWallet(`${network.browser}/daemon`).open();
   [ann, ben] = await Promise.all([open(), open()]);
@@ -36,13 +40,17 @@ beforeEach(async () => {
 });
 afterAll(async () => {
   replaceLocks();
+  replaceClock();
   await network.stop();
   rmSync(folder, { recursive: true });
 });
 
 const page = () => document.body.textContent ?? '';
 const button = (name: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === name || one.ariaLabel === name)!;
-const press = (name: string) => happen(() => button(name).click());
+async function press(name: string): Promise<void> {
+  if (button(name).disabled) await happen(() => time.pass(500)); // it has just come
+  await happen(() => button(name).click());
+}
 const field = (label: string) => {
   const { htmlFor } = [...document.querySelectorAll('label')].find((one) => one.textContent === label)!;
   return document.getElementById(htmlFor) as HTMLInputElement;
@@ -66,7 +74,8 @@ test('pays what was reviewed, though another payment is pasted meanwhile', async
   vi.stubGlobal('navigator', { clipboard: { readText: () => new Promise<string>((resolve) => (paste = resolve)) } });
   await open(`${ben.address}?amount=2.5&memo=Lunch`);
   await press('Paste');
-  await press('Review payment');
+  await happen(() => button('Review payment').click());
+  expect(button('Confirm & send').disabled).toBe(true); // the second press of a double click
   await happen(() => paste(`${ann.address}?amount=90`));
   expect(page()).toContain('2.5 VESH');
   await press('Confirm & send');

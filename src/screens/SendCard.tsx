@@ -56,7 +56,8 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
   function openReview(): void {
     if (!view.order || !token || !status?.address) return;
     clearError();
-    setReview({ order: view.order, payer: { token, address: status.address, network: statusNetwork(status) } });
+    const payer = { token, address: status.address, network: statusNetwork(status) };
+    setReview({ order: view.order, payer, at: clock.now() });
   }
 
   async function pay(reviewed: Review): Promise<void> {
@@ -108,6 +109,7 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
 
   const { order, payer } = review;
   const state = { running, inParts, status };
+  const keys = { ...state, walletToken: payer.token, onBack: back, onSend: () => void pay(review) };
   function back(): void {
     setReview(undefined);
     clearError();
@@ -116,7 +118,7 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     <Sheet
       {...sheet}
       title={t('send.confirmTitle')}
-      foot={<ConfirmKeys {...state} walletToken={payer.token} onBack={back} onSend={() => void pay(review)} />}
+      foot={<ConfirmKeys key={inParts ? 'parts' : 'whole'} {...keys} />}
     >
       <div className="stack" ref={showFromTop}>
         {alert}

@@ -17,7 +17,7 @@ import { Notice } from '../ui/Notice';
 import { Rows, SettingsRow } from '../ui/Rows';
 import { useToast } from '../ui/Toasts';
 import { formatUsd, usePrice } from '../wallet/price';
-import { budgetMessage, coinsOf, coinText, feeMessage, feeRange, mostAmount, readPaymentText, type SendForm, type SendView, sompiOf } from './sendModel';
+import { budgetMessage, coinsOf, coinText, feeMessage, feeRange, readPaymentText, type SendForm, type SendView, sompiOf } from './sendModel';
 
 const QrScanner = lazy(async () => ({ default: (await import('./QrScanner')).QrScanner }));
 
@@ -178,7 +178,7 @@ function Amount({ form: { amount }, view, onChange }: SendFormProps) {
   return (
     <AmountField
       label={t('send.amountLabel')}
-      helpers={<LinkButton onClick={() => onChange({ amount: mostAmount(view) })}>{t('send.max')}</LinkButton>}
+      helpers={<LinkButton onClick={() => onChange({ amount: coinText(view.most) })}>{t('send.max')}</LinkButton>}
       value={amount}
       onChange={(text) => onChange({ amount: text })}
       error={problem && t(problem.of, problem.values)}

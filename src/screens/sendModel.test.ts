@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { WalletStatus } from '../connection/serviceRecords';
-import { budgetMessage, draftOf, EMPTY_FORM, feeMessage, feeRange, formOfRest, mostAmount, readPaymentText, type SendForm, sendView } from './sendModel';
+import { budgetMessage, draftOf, EMPTY_FORM, feeMessage, feeRange, formOfRest, readPaymentText, type SendForm, sendView } from './sendModel';
 
 const SHOP = `vesh:${'q'.repeat(75)}`;
 const OWN = `vesh:${'p'.repeat(75)}`;
@@ -56,9 +56,9 @@ test.for<Case>([
 
 test('everything but the fee can be sent, to the last sompi', () => {
   expect(viewOf({ amount: '99.97' }).order).toBeDefined();
-  expect(mostAmount(viewOf({}))).toBe('99.97');
-  expect(mostAmount(viewOf({ fee: '1' }))).toBe('99');
-  expect(mostAmount(viewOf({}, { spendable_tv: '0.02' }))).toBe('0');
+  expect(viewOf({}).most).toBe(9_997_000_000n);
+  expect(viewOf({ fee: '1' }).most).toBe(9_900_000_000n);
+  expect(viewOf({}, { spendable_tv: '0.02' }).most).toBe(0n);
 });
 
 test.for<[form: Partial<SendForm>, notes: number, summary: object]>([

@@ -35,6 +35,8 @@ export interface SendView {
   budget: bigint;
   maturing: bigint;
   fee: FeeRange;
+  /** Everything that can be spent, less the highest fee. */
+  most: bigint;
   isOverBudget: boolean;
   /** Why this wallet cannot pay yet. */
   notReady: Message | undefined;
@@ -54,7 +56,9 @@ export function sendView(form: SendForm, status: WalletStatus | undefined, outfl
   const [to, amount, customFee] = [form.to.trim(), sompiOf(form.amount), sompiOf(form.fee)];
   const budget = toSompi(spendableCoins(status)) - toSompi(outflowTv);
   const feeSompi = customFee > 0n ? Number(customFee) : undefined;
-  const fee = feeRange(feeSompi, status?.note_count);
+  const notes = status?.note_count ?? 0;
+  const fee = feeRange(feeSompi, notes);
+  const feeForAll = feeRange(feeSompi, notes, notes > MAX_INPUTS_PER_TX);
   const isOverBudget = amount > 0n && amount + fee.upTo > budget;
   const notReady = notReadyMessage(status);
   const hasAddress = isVeshAddress(to);
@@ -66,6 +70,7 @@ export function sendView(form: SendForm, status: WalletStatus | undefined, outfl
     budget: larger(budget, 0n),
     maturing: toSompi(maturingCoins(status)),
     fee,
+    most: larger(budget - feeForAll.upTo, 0n),
     isOverBudget,
     notReady,
     order: isComplete && !notReady ? { to, amountSompi: amount, feeSompi, memo: form.memo.trim() } : undefined,
@@ -116,11 +121,6 @@ export function feeMessage({ amount, fee, isOverBudget }: SendView): Message | u
     : { of: 'send.feeSummary', values: { min, max, total } };
 }
 
-/** Everything that can be spent, less the highest fee. */
-export function mostAmount({ budget, fee }: SendView): string {
-  return coinText(larger(budget - fee.upTo, 0n));
-}
-
 /** A link, a scanned code, or an address alone. It says the whole payment: what was typed before is gone. */
 export function readPaymentText(text: string): SendDraft {
   const { address, amount = '', memo = '' } = parsePaymentUri(text);
@@ -140,13 +140,13 @@ export function draftOf({ to, amount, memo, fee }: SendForm): SendDraft {
 
 /** What the sent log keeps, one entry for each transaction. */
 export function sentRows(parts: readonly SentPart[], payment: Pick<LocalTx, 'to' | 'ts' | 'preTv' | 'payId'>): LocalTx[] {
-  return parts.map(({ txid, amount_sompi, fee_sompi }) => ({
+  return parts.map(({ txid, amount_sompi, fee_sompi, earlier }) => ({
     ...payment,
     txid,
     amountTv: amount_sompi / SOMPI_PER_COIN,
     feeTv: fee_sompi / SOMPI_PER_COIN,
     spentTv: (amount_sompi + fee_sompi) / SOMPI_PER_COIN,
-    pending: true,
+    pending: !earlier,
   }));
 }
 

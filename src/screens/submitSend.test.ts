@@ -12,9 +12,12 @@ import { forgetDeviceSeed, getDeviceSeed, storeDeviceSeed } from '../custody/dev
 import { newWalletMnemonic } from '../custody/signer';
 import { TestStorage } from '../custody/testStorage';
 import { t } from '../i18n/translate';
+import { clock } from '../platform/clock';
 import { engineBusy } from '../stores/phoneService';
+import { addPendingTx } from '../stores/sentLog';
 import { loadTimingSamples } from '../stores/timing';
 import type { SamePayment } from '../stores/unknownSubmits';
+import { sendView, sentRows } from './sendModel';
 import { prepareAhead, type SendOutcome, submitSend } from './submitSend';
 
 const VESH = 100_000_000n;
@@ -45,7 +48,7 @@ const order = (more: Partial<SamePayment> = {}): SamePayment => ({ to: ben.addre
 const payer = () => ({ token: ann.token, address: ann.address, network: 'mainnet' as const });
 type Options = Parameters<typeof submitSend>[1];
 const send = (payment = order(), more: Partial<Options> = {}) =>
-  submitSend(payment, { payer: payer(), warm: true, typedSeed: '', inParts: false, ahead: undefined, onStage: () => {}, ...more });
+  submitSend(payment, { payer: payer(), reviewedAt: clock.now(), warm: true, typedSeed: '', inParts: false, ahead: undefined, onStage: () => {}, ...more });
 
 const confirm = () => control('blocks', { count: 1_000 });
 /** In coins. */
@@ -100,7 +103,10 @@ test('nothing is sent when another wallet was chosen meanwhile', async () => {
 test('a payment with an unknown end is not paid twice', async () => {
   await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
   expect(await send()).toEqual({ end: 'failed', message: t('send.submitOutcomeUnknown') });
-  expect(await send()).toMatchObject({ end: 'sent' });
+  expect(await received()).toBe(3);
+  const { parts } = (await send()) as Extract<SendOutcome, { end: 'sent' }>;
+  // It has left the balance already, and must not be taken off once more.
+  expect(sentRows(parts, { to: ben.address, ts: 1, preTv: 97, payId: 'one' })).toMatchObject([{ amountTv: 3, pending: false }]);
   expect(await received()).toBe(3);
 });
 
@@ -112,6 +118,35 @@ test('a wallet of many small notes pays in parts, only when that is asked for', 
   const outcome = await send(large, { inParts: true });
   expect(outcome).toMatchObject({ end: 'sent' });
   expect(await received()).toBe(190);
+});
+
+test('a payment that was lost, and fits into one transaction no longer, can still go out in parts', async () => {
+  await giveNotes(100);
+  await control('trouble', { route: '/submit', cutAfter: 0 });
+  const payment = order({ amountSompi: 60n * VESH });
+  expect(await send(payment)).toMatchObject({ end: 'failed' });
+  expect(await send(order({ amountSompi: 90n * VESH }))).toMatchObject({ end: 'sent' }); // with the one large note
+  expect(await send(payment)).toMatchObject({ end: 'fragmented' });
+  expect(await send(payment, { inParts: true })).toMatchObject({ end: 'sent' });
+  expect(await received()).toBe(150);
+});
+
+test('what can be spent at most goes out to the end, also from many notes', async () => {
+  await giveNotes(100);
+  await ann.until(({ spendable_tv }) => Number(spendable_tv) === 200);
+  const view = sendView({ to: ben.address, amount: '1', memo: '', fee: '' }, await ann.status(), 0);
+  const outcome = await send(order({ amountSompi: view.most }), { inParts: true });
+  expect(outcome).toMatchObject({ end: 'sent' });
+  expect(await received()).toBeGreaterThan(199);
+});
+
+test('what another tab has paid since the review began is not paid again', async () => {
+  const reviewedAt = clock.now();
+  const outcome = await send();
+  if (outcome.end !== 'sent') throw new Error(outcome.end);
+  for (const row of sentRows(outcome.parts, { to: ben.address, ts: clock.now(), preTv: 100, payId: 'one' })) addPendingTx(row);
+  expect(await send(order(), { reviewedAt })).toMatchObject({ end: 'failed', message: expect.stringContaining('already sent') });
+  expect(await received()).toBe(3);
 });
 
 test('of a payment that stopped half-way, only the rest is paid, even when it then fits into one transaction', async () => {

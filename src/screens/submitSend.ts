@@ -9,12 +9,13 @@ import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
 import { clock } from '../platform/clock';
 import { engineBusy, setEngineBusy } from '../stores/phoneService';
+import { loadLocalTxs } from '../stores/sentLog';
 import { recordTiming } from '../stores/timing';
-import { requestIdFor, type SamePayment } from '../stores/unknownSubmits';
+import { knownRequestId, markUnknownSubmit, type SamePayment } from '../stores/unknownSubmits';
 import { paymentService } from '../wallet/paymentService';
 import { type AheadPrepare, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from '../wallet/pipeline';
 import { FragmentedWalletError, PartialSendError, type SentPart } from '../wallet/sendErrors';
-import { coinText } from './sendModel';
+import { coinsOf, coinText } from './sendModel';
 
 /** The wallet that the payment was reviewed for. */
 export interface Payer {
@@ -35,6 +36,8 @@ export type SendOutcome =
 
 interface SubmitOptions {
   payer: Payer;
+  /** When the user began to read what is to be paid. */
+  reviewedAt: number;
   /** The service is ready to pay. */
   warm: boolean;
   /** Recovery phrase or key; it unlocks a wallet that has none on this device. */
@@ -59,7 +62,8 @@ export async function submitSend(order: SamePayment, options: SubmitOptions): Pr
   }
 }
 
-async function pay(order: SamePayment, { payer, warm, typedSeed, inParts, ahead, onStage }: SubmitOptions): Promise<SentPart[]> {
+async function pay(order: SamePayment, options: SubmitOptions): Promise<SentPart[]> {
+  const { payer, reviewedAt, warm, typedSeed, inParts, ahead, onStage } = options;
   const seed = await spendingKey(payer, typedSeed);
   checkWallet(payer);
   const start = clock.pageNow();
@@ -69,7 +73,10 @@ async function pay(order: SamePayment, { payer, warm, typedSeed, inParts, ahead,
     ahead,
     onStage(stage, progress) {
       // The last moment: what is remembered of a broadcast is kept for the wallet in use.
-      if (stage === 'broadcasting') checkWallet(payer);
+      if (stage === 'broadcasting') {
+        checkWallet(payer);
+        checkOtherTabs(order, reviewedAt);
+      }
       onStage(stage, progress);
     },
   });
@@ -80,6 +87,12 @@ async function pay(order: SamePayment, { payer, warm, typedSeed, inParts, ahead,
 /** Another tab may choose another wallet at any time. */
 function checkWallet({ token }: Payer): void {
   if (activeWalletToken() !== token) throw new Error(WALLET_CHANGED_MID_SEND);
+}
+
+/** The draft is there for all tabs, and one may have paid it while this one prepared or waited for its turn. */
+function checkOtherTabs({ to, amountSompi }: SamePayment, since: number): void {
+  const paid = loadLocalTxs().find((tx) => tx.to === to && tx.amountTv === coinsOf(amountSompi) && tx.ts >= since);
+  if (paid) throw new Error(`already sent (transaction ${paid.txid})`);
 }
 
 class LockedError extends Error {}
@@ -107,8 +120,13 @@ async function spendingKey(payer: Payer, typedSeed: string): Promise<string> {
  * takes it for another payment, and pays twice.
  */
 function sameAttempt(payment: SamePayment): SamePayment {
-  const other = { ...payment, multi: !payment.multi };
-  return requestIdFor(other).retry ? other : payment;
+  const inParts = { ...payment, multi: true };
+  if (knownRequestId(inParts)) return inParts;
+  const whole = knownRequestId({ ...payment, multi: false });
+  if (!payment.multi || !whole) return payment;
+  // It was lost, and fits into one transaction no longer. In parts it is still the same payment.
+  markUnknownSubmit(inParts, whole);
+  return inParts;
 }
 
 function outcomeOf(error: unknown, order: SamePayment): SendOutcome {

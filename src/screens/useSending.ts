@@ -8,6 +8,8 @@ import { type Payer, prepareAhead, type SendOutcome, submitSend } from './submit
 export interface Review {
   order: SamePayment;
   payer: Payer;
+  /** When it was opened, in milliseconds. */
+  at: number;
 }
 
 export interface Running {
@@ -27,13 +29,14 @@ export function useSending(review: Review | undefined) {
   const takeAhead = useAhead(running || inParts ? undefined : review);
 
   /** Undefined while another one runs. */
-  async function send({ order, payer }: Review, warm: boolean): Promise<SendOutcome | undefined> {
+  async function send({ order, payer, at }: Review, warm: boolean): Promise<SendOutcome | undefined> {
     if (isSending.current) return undefined;
     isSending.current = true;
     setRunning({});
     setError('');
     const outcome = await submitSend(order, {
       payer,
+      reviewedAt: at,
       warm,
       typedSeed: seed ?? '',
       inParts,

@@ -79,9 +79,12 @@ export function updateLocalTxs(change: (txs: Txs) => Txs, ofWallet = log): Txs {
   return txs;
 }
 
-/** `payer`: the token of the wallet that paid. Another one may have been chosen meanwhile. */
-export function addPendingTx(entry: Omit<LocalTx, 'pending'>, payer = activeWalletToken()): Txs {
-  const add = (txs: Txs) => [{ ...entry, pending: true }, ...txs.filter(({ txid }) => txid !== entry.txid)];
+/**
+ * Pending, unless it says otherwise. `payer`: the token of the wallet that paid. Another one may have been chosen
+ * meanwhile.
+ */
+export function addPendingTx(entry: Omit<LocalTx, 'pending'> & Partial<LocalTx>, payer = activeWalletToken()): Txs {
+  const add = (txs: Txs) => [{ pending: true, ...entry }, ...txs.filter(({ txid }) => txid !== entry.txid)];
   return updateLocalTxs(add, payer === activeWalletToken() ? log : logOf(payer));
 }
 

@@ -1,7 +1,7 @@
 // Payments that may have gone out without our knowing. Sending the same one again uses the same request id, and the
 // wallet service then says that it is done instead of paying twice.
 import { activeWalletToken } from '../connection/walletTokens';
-import { ageMs, clock } from '../platform/clock';
+import { clock } from '../platform/clock';
 import { fieldsOf, storedValue } from '../platform/storedValue';
 
 /** What makes two payments the same one. Amounts in sompi. */
@@ -37,7 +37,10 @@ function readSubmit([key, stored]: [string, unknown]): [string, Submit][] {
 }
 
 const payer = () => activeWalletToken() ?? '';
-const isCurrent = ({ at }: Submit) => ageMs(at) <= UNKNOWN_SUBMIT_TTL_MS;
+/** The same payment of another wallet is another one. */
+const keyOf = (payment: SamePayment) => `${payer()}|${sendKeyOf(payment)}`;
+/** A clock may be set back between two attempts. */
+const isCurrent = ({ at }: Submit) => Math.abs(clock.now() - at) <= UNKNOWN_SUBMIT_TTL_MS;
 
 function change(keep: (submit: Submit, key: string) => boolean, added: Submits = {}): void {
   const kept = Object.entries(store.get()).filter(([key, submit]) => isCurrent(submit) && keep(submit, key));
@@ -50,22 +53,25 @@ export function sendKeyOf({ to, amountSompi, feeSompi, memo = '', multi }: SameP
 
 /** `retry`: this payment was sent before, and nobody knows how that ended. */
 export function requestIdFor(payment: SamePayment): { rid: string; retry: boolean } {
-  const known = store.get()[sendKeyOf(payment)];
-  const isOurs = known && isCurrent(known) && known.token === payer();
-  return isOurs ? { rid: known.rid, retry: true } : { rid: newRequestId(), retry: false };
+  const rid = knownRequestId(payment);
+  return rid === undefined ? { rid: newRequestId(), retry: false } : { rid, retry: true };
 }
 
-/** Each part of a payment has an id of its own. */
+export function knownRequestId(payment: SamePayment): string | undefined {
+  const known = store.get()[keyOf(payment)];
+  return known && isCurrent(known) ? known.rid : undefined;
+}
+
+/** Each part of a payment has an id of its own. The rest of one that stopped counts on from there. */
 export function partRequestId(rid: string, part: number): string {
-  return part === 0 ? rid : `${rid}.${part}`;
+  const [root = '', before = '0'] = rid.split('.');
+  const place = Number(before) + part;
+  return place === 0 ? root : `${root}.${place}`;
 }
 
-/** To be called before the payment leaves: a page that dies meanwhile would forget it. */
+/** To be called each time before the payment leaves: a page that dies meanwhile would forget it. */
 export function markUnknownSubmit(payment: SamePayment, rid: string): void {
-  const key = sendKeyOf(payment);
-  const known = store.get()[key];
-  if (known?.rid === rid && isCurrent(known)) return;
-  change(() => true, { [key]: { rid, at: clock.now(), token: payer() } });
+  change(() => true, { [keyOf(payment)]: { rid, at: clock.now(), token: payer() } });
 }
 
 /** It is known how this payment ended, its parts included. */

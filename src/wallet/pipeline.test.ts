@@ -8,7 +8,7 @@ import { TestWallet } from '../../localnet/testWallet';
 import type { PreparedBundle } from '../connection/serviceRecords';
 import { t } from '../i18n/translate';
 import { removeStored } from '../platform/storage';
-import { requestIdFor } from '../stores/unknownSubmits';
+import { markUnknownSubmit, requestIdFor } from '../stores/unknownSubmits';
 import { type Payment, type PaymentService, prepareSendAhead, sendNoncustodial, toSompi } from './pipeline';
 import { FragmentedWalletError, PartialSendError, SubmitUnknownError } from './sendErrors';
 
@@ -114,13 +114,29 @@ test('a refusal before anything was sent leaves nothing to remember', async () =
   expect(requestIdFor(order()).retry).toBe(false);
 });
 
-test('a payment whose second delivery is refused went out, and is not made again', async () => {
+test('a payment whose second delivery is refused went out, and is reported as sent', async () => {
   const refusal = { status: 409, body: { error: 'nullifier already claimed' } };
   await control('trouble', { route: '/submit', ...refusal, when: 'after' });
-  await expect(sendNoncustodial(order(), { service: serviceOf(ann) })).rejects.toThrow('nullifier already claimed');
-  await sendNoncustodial(order(), { service: serviceOf(ann) });
+  const { fee_sompi, txids } = await sendNoncustodial(order(), { service: serviceOf(ann) });
+  expect([fee_sompi, txids.length]).toEqual([3_000_000, 1]);
   await confirm();
   expect([await balance(ann), await balance(ben)]).toEqual([97n * VESH - FEE, 103n * VESH]);
+});
+
+test('what another tab sends meanwhile is not sent beside it', async () => {
+  const service = serviceOf(ann);
+  const ahead = prepareSendAhead(order(), service);
+  await ahead.promise;
+  const onStage = (stage: string) => stage === 'broadcasting' && markUnknownSubmit(order(), 'of the other tab');
+  await expect(sendNoncustodial(order(), { service, ahead, onStage })).rejects.toThrow(t('noncustodial.waitingPrevious'));
+  expect(requestIdFor(order()).rid).toBe('of the other tab');
+  removeStored('vesh_unknown_submits');
+
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  await expect(sendNoncustodial(order(), { service })).rejects.toThrow(SubmitUnknownError);
+  expect(await sendNoncustodial(order(), { service, ahead })).toMatchObject({ parts: [{ earlier: true }] });
+  await confirm();
+  expect(await balance(ben)).toBe(103n * VESH);
 });
 
 describe('a service that lies is refused before anything is signed', () => {
@@ -135,6 +151,12 @@ describe('a service that lies is refused before anything is signed', () => {
     const sending = sendNoncustodial(order(), { service: serviceOf(ann, lie) });
     await expect(sending).rejects.toThrow(t(reason as 'noncustodial.amountChanged'));
     expect(await balance(ben)).toBe(100n * VESH);
+  });
+
+  test('and one that lies afterwards is not believed', async () => {
+    await control('trouble', { route: '/submit', body: { amount_sompi: 1, amount_sompi_exact: '1', fee_sompi: 0, fee_sompi_exact: '0' } });
+    const result = await sendNoncustodial(order(), { service: serviceOf(ann) });
+    expect(result).toMatchObject({ amount_sompi: 300_000_000, fee_sompi: 3_000_000 });
   });
 
   test('about the fee', async () => {
@@ -190,6 +212,22 @@ describe('a wallet of many small notes', () => {
     const failure = await sendNoncustodial(all, { service: losing }).catch((error: unknown) => error);
     expect(failure).toBeInstanceOf(PartialSendError);
     expect((failure as PartialSendError).parts).toHaveLength(1);
+    await sendNoncustodial(all, { service });
+    await confirm();
+    expect(await balance(ben)).toBe(290n * VESH);
+  });
+
+  test('that stops twice pays no part again, neither of the rest nor of the whole', async () => {
+    const service = serviceOf(ann);
+    /** After so many that go well. */
+    const loseOne = async (payment: Payment, after: number) => {
+      if (after > 0) await control('trouble', { route: '/submit', delayMs: 1, times: after });
+      await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+      const { parts } = (await sendNoncustodial(payment, { service }).catch((error: unknown) => error)) as PartialSendError;
+      return { ...payment, amountSompi: payment.amountSompi - BigInt(parts.reduce((sum, part) => sum + part.amount_sompi, 0)) };
+    };
+    const all = order({ amountSompi: 190n * VESH, multi: true });
+    await loseOne(await loseOne(all, 1), 0); // the second part, then the third
     await sendNoncustodial(all, { service });
     await confirm();
     expect(await balance(ben)).toBe(290n * VESH);

@@ -3,6 +3,7 @@
 import type { AlreadySent, PreparedBundle, SubmitResult, WalletStatus } from '../connection/serviceRecords';
 import { fvkHex, type PaymentSignatures, verifyAndSignPayment } from '../custody/signer';
 import '../i18n/en/app-send';
+import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 import { FEE_CAP_SOMPI, SOMPI_PER_COIN } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
@@ -10,6 +11,7 @@ import { ageMs, clock } from '../platform/clock';
 import { logError, logEvent, startSpan } from '../platform/eventLog';
 import {
   clearUnknownSubmit,
+  knownRequestId,
   markUnknownSubmit,
   partRequestId,
   requestIdFor,
@@ -110,6 +112,8 @@ export function prepareSendAhead(payment: Payment, service: PaymentService): Ahe
 
 export function aheadMatches(ahead: AheadPrepare | undefined, payment: SamePayment): boolean {
   if (!ahead || ahead.key !== sendKeyOf(payment)) return false;
+  // Sent meanwhile from another tab: then it goes on under that attempt's id, or it would be paid twice.
+  if ((knownRequestId(payment) ?? ahead.rid) !== ahead.rid) return false;
   return ahead.finishedAt === undefined || ageMs(ahead.finishedAt) < AHEAD_REUSE_MS;
 }
 
@@ -168,26 +172,21 @@ class Sending {
     if ('already' in prepared) return owed - prepared.already;
 
     this.stage = 'check';
-    const { amount, rest } = this.#check(prepared, owed);
+    const { amount, fee, rest } = this.#check(prepared, owed);
     this.stage = 'sign';
     this.#tell('signing');
     const signatures = await this.#sign(prepared, amount);
-    this.stage = 'submit';
     this.#tell('broadcasting');
-    const { txid, ...sent } = await this.#submit(prepared.session, signatures, owed);
-    this.parts.push({ txid, amount_sompi: Number(exact(sent, 'amount_sompi')), fee_sompi: Number(exact(sent, 'fee_sompi')) });
+    const txid = await this.#submit(prepared.session, signatures, owed);
+    // What was signed, whatever the answer says.
+    this.parts.push({ txid, amount_sompi: Number(amount), fee_sompi: Number(fee) });
     return rest;
   }
 
   async #prepare(owed: bigint): Promise<PreparedBundle | { already: bigint }> {
     const part = this.parts.length;
     const span = startSpan('send', 'prepare', { part: part + 1 });
-    const order = {
-      ...orderOf(this.#payment),
-      amountSompi: owed,
-      fvkHex: this.#viewKey,
-      requestId: partRequestId(this.#request.rid, part),
-    };
+    const order = this.#order(owed);
     const afresh = () => withWarmingWaits(() => this.#service.prepare(order), () => this.#service.status(), this.#waits());
     const ahead = part === 0 ? this.#ahead?.promise : undefined;
     let fromAhead = ahead !== undefined;
@@ -210,17 +209,22 @@ class Sending {
     }
   }
 
+  #order(owed: bigint): PrepareOrder {
+    const requestId = partRequestId(this.#request.rid, this.parts.length);
+    return { ...orderOf(this.#payment), amountSompi: owed, fvkHex: this.#viewKey, requestId };
+  }
+
   /** This part went out in an earlier attempt whose end nobody knew. */
   #takeAlreadySent(sent: AlreadySent, owed: bigint): bigint {
     const [amount, fee] = [exact(sent, 'amount_sompi'), exact(sent, 'fee_sompi')];
     const isOurs = this.#request.retry && amount > 0n && fee >= 0n && (this.#payment.multi ? amount <= owed : amount === owed);
     if (!isOurs) throw new Error(t('noncustodial.amountChanged'));
-    this.parts.push({ txid: sent.txid, amount_sompi: Number(amount), fee_sompi: Number(fee) });
+    this.parts.push({ txid: sent.txid, amount_sompi: Number(amount), fee_sompi: Number(fee), earlier: true });
     return amount;
   }
 
   /** Before anything is signed. */
-  #check(prepared: PreparedBundle, owed: bigint): { amount: bigint; rest: bigint } {
+  #check(prepared: PreparedBundle, owed: bigint): { amount: bigint; fee: bigint; rest: bigint } {
     const [amount, fee, rest] = [exact(prepared, 'amount_sompi'), exact(prepared, 'fee_sompi'), exact(prepared, 'remaining_sompi')];
     if (amount <= 0n || fee < 0n || rest < 0n || amount + rest !== owed) throw new Error(t('noncustodial.amountChanged'));
     if (!this.#payment.multi && rest !== 0n) throw new FragmentedWalletError(t('noncustodial.couldNotPrepareComplete'));
@@ -228,7 +232,7 @@ class Sending {
     if (fee > this.#maxFee) {
       throw new Error(t('noncustodial.feeAboveLimit', { fee: coinText(fee), max: coinText(this.#maxFee) }));
     }
-    return { amount, rest };
+    return { amount, fee, rest };
   }
 
   async #sign(prepared: PreparedBundle, amountSompi: bigint): Promise<PaymentSignatures> {
@@ -248,27 +252,35 @@ class Sending {
     return signatures;
   }
 
-  async #submit(session: string, signatures: PaymentSignatures, owed: bigint): Promise<SubmitResult> {
+  async #submit(session: string, signatures: PaymentSignatures, owed: bigint): Promise<string> {
     const part = this.parts.length;
     const { rid } = this.#request;
+    // Another tab sends the same at this moment.
+    if ((knownRequestId(this.#payment) ?? rid) !== rid) throw new Error(t('noncustodial.waitingPrevious'));
+    this.stage = 'submit';
     // Before it leaves: from here on the page may die, and the payment still go out.
     markUnknownSubmit(this.#payment, rid);
     if (part > 0) markUnknownSubmit({ ...orderOf(this.#payment), amountSompi: owed }, partRequestId(rid, part));
     const span = startSpan('send', 'submit', { part: part + 1 });
     try {
-      const result = await this.#service.submit(session, signatures);
+      const { txid } = await this.#service.submit(session, signatures);
       span.end({ outcome: 'accepted' });
-      return result;
+      return txid;
     } catch (error) {
       span.end({ outcome: 'failed', err: error instanceof Error ? error.name : 'Error' }, { lvl: 'warn' });
-      throw isClearRefusal(error) ? error : new SubmitUnknownError(t('send.submitOutcomeUnknown'), { cause: error });
+      if (!isClearRefusal(error)) throw new SubmitUnknownError(t('send.submitOutcomeUnknown'), { cause: error });
+      // When a connection closes without an answer, browsers send the request again by themselves, and only the second
+      // answer is seen. The service knows whether it has sent the payment before: it prepares none twice.
+      const sent = await this.#service.prepare(this.#order(owed)).then(() => undefined, alreadySentOf);
+      if (!sent) throw error;
+      return sent.txid;
     }
   }
 
   /** What the caller gets for a failure. */
   explain(error: unknown): unknown {
-    // What was unknown before this attempt still is. A refused submit is not certain either: when a connection closes
-    // without an answer, browsers send the request again by themselves, and only the second answer is seen.
+    // What was unknown before this attempt still is. A refused submit is not certain either: the service may have sent
+    // the payment on an earlier delivery, and not have said so.
     if (this.stage !== 'submit' && !this.#request.retry) clearUnknownSubmit(this.#request.rid);
     const text = error instanceof Error ? error.message : String(error);
     if (this.parts.length > 0) return new PartialSendError(text, [...this.parts], error);

@@ -5,6 +5,8 @@ export interface SentPart {
   txid: string;
   amount_sompi: number;
   fee_sompi: number;
+  /** In an earlier attempt: the wallet's balance knows of it already. */
+  earlier?: true;
 }
 
 /** The broadcast got no usable answer: nobody knows whether the payment went out. */
