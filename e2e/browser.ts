@@ -33,6 +33,11 @@ export const test = base.extend<{ context: BrowserContext; phone: Page; desk: Pa
       const isWanted = message.text().includes('ERR_INTERNET_DISCONNECTED');
       if (['error', 'warning'].includes(message.type()) && !isWanted) complaints.push(message.text());
     });
+    // The local network is all that the app is told of.
+    context.on('request', (request) => {
+      const { hostname, protocol } = new URL(request.url());
+      if (/^(?:http|ws)/.test(protocol) && hostname !== '127.0.0.1') complaints.push(`asked a stranger: ${request.url()}`);
+    });
     context.on('weberror', (error) => complaints.push(String(error.error())));
     await hand(context);
     await context.close();

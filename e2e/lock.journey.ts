@@ -4,23 +4,13 @@ import { expect, inject } from 'vitest';
 import { controlOf } from '../localnet/control';
 import { TestWallet } from '../localnet/testWallet';
 import { barriers, test } from './browser';
+import { balance, button, importWallet, order } from './steps';
 
 const { browser } = inject('network');
 const control = controlOf(browser);
 const PIN = '284107';
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const balance = (page: Page, coins: string) => page.locator('.figure', { hasText: `${coins}VESH` }).waitFor();
 const lockRow = (page: Page) => page.getByRole('button', { name: /^App lock/ });
 const isLocked = (page: Page) => page.getByRole('heading', { name: 'Unlock Vesh' }).waitFor();
-
-/** The local network welcomes it with 100 coins. */
-async function importWallet(page: Page): Promise<void> {
-  await page.goto(browser);
-  await button(page, 'Import a recovery phrase').click();
-  await page.getByLabel('Recovery phrase').fill(new TestWallet('').phrase);
-  await button(page, 'Import').click();
-  await balance(page, '100');
-}
 
 async function openLockSetting(page: Page): Promise<void> {
   await page.getByRole('link', { name: 'Settings' }).click();
@@ -52,6 +42,7 @@ async function show(page: Page, visibility: 'hidden' | 'visible'): Promise<void>
 
 test('only the PIN opens the wallet, and its money can be spent', async ({ phone }) => {
   const shop = await new TestWallet(`${browser}/daemon`).open();
+  await phone.goto(browser);
   await importWallet(phone);
   await setPin(phone);
   await phone.reload();
@@ -62,10 +53,7 @@ test('only the PIN opens the wallet, and its money can be spent', async ({ phone
   await phone.getByRole('link', { name: 'Wallet' }).click();
   await balance(phone, '100');
 
-  await button(phone, 'Send VESH').click();
-  await phone.getByLabel('Recipient').fill(shop.address);
-  await phone.getByRole('textbox', { name: 'Amount' }).fill('2.5');
-  await button(phone, 'Review payment').click();
+  await order(phone, shop.address, '2.5');
   await button(phone, 'Confirm & send').click();
   await phone.getByText('− 2.5 VESH').waitFor();
   await control('blocks', { count: 1_000 });
@@ -83,6 +71,7 @@ test('only the PIN opens the wallet, and its money can be spent', async ({ phone
 
 test('it locks itself when it was left for long, and in every tab', async ({ context, phone }) => {
   await phone.clock.install();
+  await phone.goto(browser);
   await importWallet(phone);
   const other = await context.newPage();
   await other.goto(browser);

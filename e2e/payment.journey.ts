@@ -4,28 +4,10 @@ import { expect, inject } from 'vitest';
 import { controlOf } from '../localnet/control';
 import { TestWallet } from '../localnet/testWallet';
 import { barriers, test } from './browser';
+import { balance, button, importWallet, makeWallet, order } from './steps';
 
 const { browser } = inject('network');
 const control = controlOf(browser);
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const balance = (page: Page, coins: string) => page.locator('.figure', { hasText: `${coins}VESH` }).waitFor();
-
-/** Makes a wallet on the page, and gives its phrase. The local network welcomes it with 100 coins. */
-async function makeWallet(page: Page): Promise<string[]> {
-  await page.goto(browser);
-  await button(page, 'Create new wallet').click();
-  await button(page, 'Tap to reveal').click();
-  const words = await page.locator('.words li').allInnerTexts();
-  await button(page, "I've written it down").click();
-  for (const question of await page.getByRole('radiogroup').all()) {
-    const place = Number(/\d+/.exec((await question.getAttribute('aria-label'))!)![0]);
-    await question.getByRole('radio', { name: words[place - 1]!, exact: true }).click();
-  }
-  await button(page, 'Confirm & open wallet').click();
-  await page.getByRole('heading', { name: 'Shielded balance' }).waitFor();
-  return words;
-}
-
 /** In sompi. */
 async function fund(page: Page, ...amounts: string[]): Promise<void> {
   await button(page, 'Receive VESH').click();
@@ -35,15 +17,9 @@ async function fund(page: Page, ...amounts: string[]): Promise<void> {
   await control('blocks', { count: 1_000 });
 }
 
-async function order(page: Page, to: string, amount: string): Promise<void> {
-  await button(page, 'Send VESH').click();
-  await page.getByLabel('Recipient').fill(to);
-  await page.getByRole('textbox', { name: 'Amount' }).fill(amount);
-  await button(page, 'Review payment').click();
-}
-
 test('from a new wallet to the first payment, and back from its phrase', async ({ phone, context }) => {
   const shop = await new TestWallet(`${browser}/daemon`).open();
+  await phone.goto(browser);
   const words = await makeWallet(phone);
   await fund(phone, '1000000000');
   await balance(phone, '110');
@@ -68,10 +44,7 @@ test('from a new wallet to the first payment, and back from its phrase', async (
   const other = await context.browser()!.newContext();
   const page = await other.newPage();
   await page.goto(browser);
-  await button(page, 'Import a recovery phrase').click();
-  await page.getByLabel('Recovery phrase').fill(words.join(' '));
-  await button(page, 'Import').click();
-  await balance(page, '107.47');
+  await importWallet(page, words.join(' '), '107.47');
   await page.getByText('− 2.5 VESH').waitFor();
   await other.close();
 }, 30_000);
@@ -81,6 +54,7 @@ test('a payment during which the service is lost is made once', async ({ context
   const other = await context.browser()!.newContext({ viewport: { width: 390, height: 844 } });
   const page = await other.newPage();
   const shop = await new TestWallet(`${browser}/daemon`).open();
+  await page.goto(browser);
   await makeWallet(page);
   await balance(page, '100');
 

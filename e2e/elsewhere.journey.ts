@@ -1,0 +1,57 @@
+// The wallet as it stands on a desktop and on phones, and a payment that begins in another program.
+import { expect, inject } from 'vitest';
+import { controlOf } from '../localnet/control';
+import { barriers, test } from './browser';
+import { balance, button, importWallet, makeWallet, order } from './steps';
+
+const { browser, desktop, android, shop } = inject('network');
+const control = controlOf(browser);
+
+test('a payment link from outside fills the form, for a wallet that is yet to be made too', async ({ phone }) => {
+  const link = `web+vesh:${encodeURIComponent(`${shop}?amount=1.25&memo=Two coffees`)}`;
+  const isFilled = async () => {
+    await phone.getByLabel('Recipient').waitFor();
+    expect(await phone.getByLabel('Recipient').inputValue()).toBe(shop);
+    expect(await phone.getByRole('textbox', { name: 'Amount' }).inputValue()).toBe('1.25');
+    expect(await phone.getByLabel('Private note').inputValue()).toBe('Two coffees');
+  };
+  await phone.goto(`${browser}/?payment=${encodeURIComponent(link)}`);
+  await importWallet(phone);
+  await isFilled();
+  await button(phone, 'Close').click();
+
+  await phone.goto(`${browser}/?payment=${encodeURIComponent(link)}`);
+  await isFilled();
+  await button(phone, 'Review payment').click();
+  await button(phone, 'Confirm & send').click();
+  await phone.getByText('− 1.25 VESH').waitFor();
+  expect(new URL(phone.url()).search).toBe(''); // a reload must not ask for it again
+});
+
+test('on a desktop: from the first start to a payment', async ({ desk }) => {
+  await desk.goto(desktop);
+  await button(desk, 'Continue').click();
+  await makeWallet(desk);
+  await balance(desk, '100');
+  expect(await barriers(desk)).toEqual([]);
+  await order(desk, shop, '2.5');
+  await button(desk, 'Confirm & send').click();
+  await desk.getByText('− 2.5 VESH').waitFor();
+  await control('blocks', { count: 1_000 });
+  await balance(desk, '97.47');
+});
+
+test('on a phone that is its own wallet service: from the first start to a payment', async ({ phone }) => {
+  await phone.goto(android);
+  await phone.getByRole('button', { name: 'Run on this phone' }).click();
+  await button(phone, 'Start on this phone').click();
+  await makeWallet(phone);
+  await balance(phone, '100');
+  await order(phone, shop, '2.5');
+  await button(phone, 'Confirm & send').click();
+  await phone.getByText('− 2.5 VESH').waitFor();
+  await control('blocks', { count: 1_000 });
+  await balance(phone, '97.47');
+  await phone.reload();
+  await balance(phone, '97.47');
+});
