@@ -4,7 +4,7 @@ import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-send';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
-import { contactByAddress } from '../stores/contacts';
+import { useContact } from '../stores/contacts';
 import { BALANCE_MASK, useHideBalances } from '../stores/hideBalances';
 import { MEMO_MAX_BYTES, truncateUtf8 } from '../stores/links';
 import { AmountField } from '../ui/AmountField';
@@ -17,6 +17,8 @@ import { Notice } from '../ui/Notice';
 import { Rows, SettingsRow } from '../ui/Rows';
 import { useToast } from '../ui/Toasts';
 import { formatUsd, usePrice } from '../wallet/price';
+import { ContactPicker } from './ContactPicker';
+import { SaveContactDialog } from './SaveContactDialog';
 import { budgetMessage, coinsOf, coinText, feeMessage, feeRange, readPaymentText, type SendForm, type SendView, sompiOf } from './sendModel';
 
 const QrScanner = lazy(async () => ({ default: (await import('./QrScanner')).QrScanner }));
@@ -107,12 +109,15 @@ export function SendFormFoot({ view, onReview }: { view: SendView; onReview: () 
   );
 }
 
-function Recipient({ form: { to }, view, takesFocus, onChange }: SendFormProps & { takesFocus: boolean }) {
+function Recipient({ form: { to, payeeName }, view, takesFocus, onChange }: SendFormProps & { takesFocus: boolean }) {
   const t = useT();
   const toasts = useToast();
-  const [scans, setScans] = useState(false);
+  const [opened, setOpened] = useState<'scanner' | 'picker' | 'saving'>();
   const field = useRef<HTMLTextAreaElement>(null);
-  const contact = contactByAddress(to);
+  const contact = useContact(to);
+  const close = () => setOpened(undefined);
+  // Another address has another name.
+  const changeAddress = (address: string) => onChange({ to: address, payeeName: undefined });
 
   async function paste(): Promise<void> {
     const clipboard = await readClipboardText();
@@ -124,46 +129,71 @@ function Recipient({ form: { to }, view, takesFocus, onChange }: SendFormProps &
 
   return (
     <>
-      <TextArea
-        ref={field}
-        label={t('send.recipientLabel')}
-        helpers={
-          <>
-            <LinkButton aria-label={t('send.scanAria')} onClick={() => setScans(true)}>
-              {t('send.scan')}
-            </LinkButton>
-            <LinkButton onClick={() => void paste()}>{t('send.paste')}</LinkButton>
-          </>
-        }
-        code
-        placeholder={t('send.addrPlaceholder')}
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- typing begins here; a phone's keyboard would cover the rest
-        autoFocus={takesFocus && globalThis.matchMedia?.('(pointer: fine)').matches}
-        valid={view.hasAddress}
-        value={to}
-        onChange={(text) => onChange({ to: text })}
-        error={to.trim() && !view.hasAddress && t('send.badAddress')}
-        hint={
-          <>
-            {contact && (
-              <Hint tone="ok">
-                <RichText of="send.payingContact" values={{ name: contact.name }} />
-              </Hint>
-            )}
-            {view.isOwnAddress && <Hint>{t('send.selfAddress')}</Hint>}
-          </>
-        }
-      />
-      {scans && (
+      <div className="stack stack-close">
+        <TextArea
+          ref={field}
+          label={t('send.recipientLabel')}
+          helpers={
+            <>
+              <LinkButton aria-label={t('send.scanAria')} onClick={() => setOpened('scanner')}>
+                {t('send.scan')}
+              </LinkButton>
+              <LinkButton onClick={() => void paste()}>{t('send.paste')}</LinkButton>
+            </>
+          }
+          code
+          placeholder={t('send.addrPlaceholder')}
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- typing begins here; a phone's keyboard would cover the rest
+          autoFocus={takesFocus && globalThis.matchMedia?.('(pointer: fine)').matches}
+          valid={view.hasAddress}
+          value={to}
+          onChange={changeAddress}
+          error={to.trim() && !view.hasAddress && t('send.badAddress')}
+          hint={
+            <>
+              {contact && (
+                <Hint tone="ok">
+                  <RichText of="send.payingContact" values={{ name: contact.name }} />
+                </Hint>
+              )}
+              {view.isOwnAddress && <Hint>{t('send.selfAddress')}</Hint>}
+            </>
+          }
+        />
+        <div className="helpers">
+          <LinkButton onClick={() => setOpened('picker')}>{t('send.chooseContact')}</LinkButton>
+          {view.hasAddress && !contact && <LinkButton onClick={() => setOpened('saving')}>{t('send.saveAsContact')}</LinkButton>}
+        </div>
+      </div>
+      {opened === 'scanner' && (
         <Suspense>
           <QrScanner
-            onClose={() => setScans(false)}
+            onClose={close}
             onResult={(text) => {
-              setScans(false);
+              close();
               onChange(readPaymentText(text));
             }}
           />
         </Suspense>
+      )}
+      {opened === 'picker' && (
+        <ContactPicker
+          onClose={close}
+          onPick={({ address }) => {
+            close();
+            changeAddress(address);
+          }}
+        />
+      )}
+      {opened === 'saving' && (
+        <SaveContactDialog
+          address={to.trim()}
+          initialName={payeeName}
+          onClose={() => {
+            close();
+            onChange({ payeeName: undefined });
+          }}
+        />
       )}
     </>
   );

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import '../i18n/en/app-settings';
 import { type MessageKey, useT } from '../i18n/translate';
-import { contactByAddress } from '../stores/contacts';
+import { useContact } from '../stores/contacts';
 import { BALANCE_MASK, useHideBalances } from '../stores/hideBalances';
 import { sanitizeText, shortAddress } from '../stores/links';
 import { setTxLabel, TX_LABEL_MAX, txLabel } from '../stores/txLabels';
@@ -17,6 +17,7 @@ import { formatTxTime, isConsolidationRow, isPlausibleTimestamp } from '../walle
 import { formatUsd, usePrice } from '../wallet/price';
 import { CopyButton } from './CopyButton';
 import { feeCoins, type ShownRow } from './historyModel';
+import { SaveContactDialog } from './SaveContactDialog';
 import './TxDetail.css';
 
 interface TxDetailProps {
@@ -33,7 +34,8 @@ export function TxDetail({ row, onClose, onSendAgain }: TxDetailProps) {
   const price = usePrice();
   const { kind, recipient, memo = '', amountVesh, timestamp, txid } = row;
   const isOut = kind === 'sent';
-  const contact = recipient && contactByAddress(recipient);
+  const contact = useContact(recipient ?? '');
+  const [savesContact, setSavesContact] = useState(false);
   const usd = hidden ? undefined : formatUsd(amountVesh, price);
   const fee = feeCoins(row);
   const memoText = sanitizeText(memo);
@@ -78,7 +80,10 @@ export function TxDetail({ row, onClose, onSendAgain }: TxDetailProps) {
         {recipient && (
           <Pair label={t(isOut ? 'txDetail.to' : 'txDetail.receivedAt')} look="block">
             {contact ? <b>{contact.name}</b> : <Address>{recipient}</Address>}
-            <CopyButton text={recipient} labels={[t('txDetail.copyAddress'), t('txDetail.copied')]} />
+            <div className="helpers">
+              <CopyButton text={recipient} labels={[t('txDetail.copyAddress'), t('txDetail.copied')]} />
+              {!contact && <LinkButton onClick={() => setSavesContact(true)}>{t('txDetail.saveAsContact')}</LinkButton>}
+            </div>
           </Pair>
         )}
         <Pair label={t('txDetail.transaction')} look="block">
@@ -87,6 +92,7 @@ export function TxDetail({ row, onClose, onSendAgain }: TxDetailProps) {
         </Pair>
       </Pairs>
       <PrivateLabel key={txid} txid={txid} />
+      {savesContact && recipient && <SaveContactDialog address={recipient} onClose={() => setSavesContact(false)} />}
     </Sheet>
   );
 }

@@ -18,6 +18,8 @@ import { maturingCoins, spendableCoins } from '../wallet/statusAmounts';
 export interface SendForm extends SendDraft {
   /** Empty: the network fee is found by itself. */
   fee: string;
+  /** What the payment link calls its address. */
+  payeeName?: string | undefined;
 }
 
 export const EMPTY_FORM: SendForm = { to: '', amount: '', memo: '', fee: '' };
@@ -122,9 +124,9 @@ export function feeMessage({ amount, fee, isOverBudget }: SendView): Message | u
 }
 
 /** A link, a scanned code, or an address alone. It says the whole payment: what was typed before is gone. */
-export function readPaymentText(text: string): SendDraft {
-  const { address, amount = '', memo = '' } = parsePaymentUri(text);
-  return { to: address, amount: normalizeAmountInput(amount), memo: truncateUtf8(memo, MEMO_MAX_BYTES) };
+export function readPaymentText(text: string): Omit<SendForm, 'fee'> {
+  const { address, amount = '', memo = '', label } = parsePaymentUri(text);
+  return { to: address, amount: normalizeAmountInput(amount), memo: truncateUtf8(memo, MEMO_MAX_BYTES), payeeName: label };
 }
 
 /** What a payment that stopped half-way still owes. To the last digit, or it would be taken for another payment. */

@@ -69,6 +69,12 @@ export function contactByAddress(address: string): Contact | undefined {
   return wanted ? loadContacts().find((contact) => plain(contact.address) === wanted) : undefined;
 }
 
+/** Known by its new name at once. */
+export function useContact(address: string): Contact | undefined {
+  useSyncExternalStore(all.subscribe, all.get);
+  return contactByAddress(address);
+}
+
 const plain = (address: string) => address.trim().toLowerCase();
 
 export function contactName(address: string, fallback: string): string {

@@ -7,13 +7,27 @@ export function Filters({ children }: { children: ReactNode }) {
   return <div className="filters">{children}</div>;
 }
 
+interface SearchFieldProps {
+  label: string;
+  /** Whoever opened this wants to search. */
+  takesFocus?: boolean;
+  value: string;
+  onChange: (value: string) => void;
+}
+
 /** Waits as an icon where room is short. */
-export function SearchField(props: { label: string; value: string; onChange: (value: string) => void }) {
-  const { label, value, onChange } = props;
+export function SearchField({ label, takesFocus, value, onChange }: SearchFieldProps) {
   return (
     <label className="search">
       <Icon of={Search} />
-      <input aria-label={label} placeholder={label} value={value} onChange={(event) => onChange(event.target.value)} />
+      <input
+        aria-label={label}
+        placeholder={label}
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- only where it is asked for
+        autoFocus={takesFocus}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
     </label>
   );
 }
