@@ -9,12 +9,12 @@ import { isDesktop } from '../platform/platformKind';
 import { restoreExtraAccounts } from '../stores/accountWallets';
 import { statusNetwork } from '../stores/links';
 import { bringWalletBack } from '../stores/newWallets';
+import { setUnrestoredAccounts } from '../stores/unrestoredAccounts';
 import { Button } from '../ui/Button';
 import { readClipboardText } from '../platform/clipboard';
 import { ErrorText, Field, Hint, TextArea, TextField } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
 import { Select } from '../ui/Select';
-import { useToast } from '../ui/Toasts';
 import { useTask } from '../ui/useTask';
 
 interface RestoreFromFileProps {
@@ -29,7 +29,6 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
   const [passphrase, setPassphrase] = useState('');
   const [found, setFound] = useState<string[]>([]);
   const { busy, error, run, refuse } = useTask();
-  const toasts = useToast();
   useEffect(() => {
     if (isDesktop()) listDesktopBackups().then(setFound, () => {}); // a file can still be opened
   }, []);
@@ -52,9 +51,8 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
   async function restore(): Promise<void> {
     const { seedHex: seed, birthday, accountList } = await readBackupFile(backup.text, passphrase);
     await bringWalletBack(seed, birthday, statusNetwork(status));
-    const missing = await restoreExtraAccounts(seed, accountList, birthday);
-    // The wallet is there by now, and takes the place of this screen.
-    if (missing.length > 0) toasts.show('bad', t('onboard.accountsNotRestored', { accounts: missing.join(', ') }));
+    // The wallet is there by now, and takes the place of this screen: it says what is missing.
+    setUnrestoredAccounts(await restoreExtraAccounts(seed, accountList, birthday));
     onImported();
   }
   function submit(event: FormEvent): void {

@@ -4,11 +4,13 @@ import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { checkDesktopUpdate, type Release } from '../connection/desktopUpdate';
 import { APP_VERSION } from '../connection/versions';
 import '../i18n/en/app-shell';
+import '../i18n/en/app-wallet';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { settings } from '../platform/settings';
 import { getStored, setStored } from '../platform/storage';
+import { setUnrestoredAccounts, useUnrestoredAccounts } from '../stores/unrestoredAccounts';
 import { Icon } from '../ui/Icon';
 import { LinkButton } from '../ui/LinkButton';
 import { Notice } from '../ui/Notice';
@@ -21,7 +23,20 @@ export function WalletNotices({ hasWallet }: { hasWallet: boolean | undefined })
     <>
       {hasWallet !== undefined && <IosInstallNotice hasWallet={hasWallet} />}
       <DesktopUpdateNotice />
+      <UnrestoredAccountsNotice />
     </>
+  );
+}
+
+function UnrestoredAccountsNotice() {
+  const t = useT();
+  const accounts = useUnrestoredAccounts();
+  if (accounts.length === 0) return null;
+  return (
+    <Notice tone="bad" role="alert">
+      {t('onboard.accountsNotRestored', { accounts: accounts.join(', ') })}{' '}
+      <LinkButton onClick={() => setUnrestoredAccounts([])}>{t('app.close')}</LinkButton>
+    </Notice>
   );
 }
 

@@ -15,10 +15,10 @@ import * as fileExport from '../platform/fileExport';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import * as accountWallets from '../stores/accountWallets';
 import { bringWalletBack } from '../stores/newWallets';
-import { ToastProvider } from '../ui/Toasts';
 import { DeviceSeedBackup } from './DeviceSeedBackup';
 import { RestoreFromFile } from './RestoreFromFile';
 import { RestoreSeedBackup } from './RestoreSeedBackup';
+import { WalletNotices } from './WalletNotices';
 
 const folder = mkdtempSync(join(tmpdir(), 'backup-screens-'));
 let network: Network;
@@ -122,10 +122,9 @@ test('accounts that could not be added are named, though the wallet has taken th
   localStorage.clear();
   connect();
 
-  const screen = <RestoreFromFile status={undefined} onBack={() => {}} onImported={onImported} />;
-  const { rerender } = await renderPage(<ToastProvider>{screen}</ToastProvider>);
+  const { rerender } = await renderPage(<RestoreFromFile status={undefined} onBack={() => {}} onImported={onImported} />);
   vi.spyOn(accountWallets, 'restoreExtraAccounts').mockImplementation(async () => {
-    await rerender(<ToastProvider>The wallet</ToastProvider>);
+    await rerender(<WalletNotices hasWallet={undefined} />);
     return [2, 5];
   });
   await fill('textarea', backup);
@@ -133,4 +132,6 @@ test('accounts that could not be added are named, though the wallet has taken th
   await submit();
   await imported();
   expect(document.body.textContent).toContain('these linked accounts could not be added: 2, 5.');
+  await happen(() => document.querySelector<HTMLElement>('[role=alert] button')!.click());
+  expect(document.querySelector('[role=alert]')).toBeNull();
 });
