@@ -27,7 +27,6 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
   const formId = useId();
   const [name, setName] = useState(start.name);
   const [note, setNote] = useState(start.note ?? '');
-  const field = { autoComplete: 'off', 'data-diag-private': true };
   return (
     <Sheet
       title={title}
@@ -53,15 +52,21 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
         }}
       >
         <TextField
-          {...field}
           label={t(`${texts}.name`)}
           placeholder={placeholders?.name}
+          autoComplete="off"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever comes here wants to type it
           autoFocus
           value={name}
           onChange={setName}
         />
-        <TextField {...field} label={t(`${texts}.note`)} placeholder={placeholders?.note} value={note} onChange={setNote} />
+        <TextField
+          label={t(`${texts}.note`)}
+          placeholder={placeholders?.note}
+          autoComplete="off"
+          value={note}
+          onChange={setNote}
+        />
       </form>
       <Pairs>
         <Pair label={t(`${texts}.address`)} look="block">

@@ -19,7 +19,7 @@ export function ContactPicker({ onPick, onClose }: ContactPickerProps) {
   const t = useT();
   const [query, setQuery] = useState('');
   const contacts = listContacts();
-  const found = query.trim() ? contacts.filter((contact) => matches(contact, query.toLowerCase())) : contacts;
+  const found = query.trim() ? findContacts(contacts, query.toLowerCase()) : contacts;
   return (
     <Sheet title={t('contactPicker.title')} closeLabel={t('contactPicker.close')} onClose={onClose}>
       {contacts.length === 0 ? (
@@ -51,5 +51,9 @@ export function ContactPicker({ onPick, onClose }: ContactPickerProps) {
   );
 }
 
-const matches = ({ name, address }: Contact, query: string) =>
-  name.toLowerCase().includes(query) || address.toLowerCase().includes(query);
+/** Who is called so comes first: a letter or two are in nearly every address. */
+function findContacts(contacts: readonly Contact[], query: string): Contact[] {
+  const named = contacts.filter(({ name }) => name.toLowerCase().includes(query));
+  const others = contacts.filter((contact) => !named.includes(contact) && contact.address.toLowerCase().includes(query));
+  return [...named, ...others];
+}

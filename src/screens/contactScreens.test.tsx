@@ -1,6 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { happen, renderPage } from '../../tools/renderPage';
-import { selectWallet } from '../connection/walletRegistry';
 import { listContacts, upsertContact } from '../stores/contacts';
 import { ToastProvider } from '../ui/Toasts';
 import { ContactPicker } from './ContactPicker';
@@ -12,9 +11,6 @@ import { EMPTY_FORM, readPaymentText, type SendForm, sendView } from './sendMode
 const MARTA = `vesh:${'q'.repeat(75)}`;
 const BEN = `vesh:${'p'.repeat(75)}`;
 const nothing = () => {};
-
-let wallet = 0;
-beforeEach(() => selectWallet(String((wallet += 1)).padStart(32, 'a')));
 
 const page = () => document.body.textContent;
 const dialog = () => [...document.querySelectorAll('[role=dialog]')].at(-1);
@@ -69,7 +65,8 @@ test('an address gets a name and a note, and loses them again', async () => {
 });
 
 test.for<[query: string, found: string[]]>([
-  ['  ', ['Ben', 'Marta Keller']],
+  ['  ', ['Ben', 'Marta Keller', 'Vera']],
+  ['ve', ['Vera', 'Ben', 'Marta Keller']], // every address begins so
   ['mart', ['Marta Keller']],
   ['PPPP', ['Ben']],
   [' k', ['Marta Keller']],
@@ -77,6 +74,7 @@ test.for<[query: string, found: string[]]>([
 ])('who is found by "%s"', async ([query, found]) => {
   upsertContact('Marta Keller', MARTA);
   upsertContact('Ben', BEN);
+  upsertContact('Vera', 'vesh:rr');
   await renderPage(<ContactPicker onPick={nothing} onClose={nothing} />);
   await type('Name or address', query);
   expect([...dialog()!.querySelectorAll('.row')].map((row) => row.getAttribute('title'))).toEqual(found);
