@@ -73,23 +73,33 @@ test('an order is paid once, however often it is prepared and submitted', async 
 test('a payment can be proved, with its memo or without', async () => {
   const [ann, ben] = await Promise.all([newWallet(), newWallet()]);
   const { txid } = await ann.pay(ben.address, 2n * VESH, { memo: 'Rent #3' });
+  const other = await ann.pay(network.shop, 2n * VESH, { memo: 'Rent #3' });
   await confirm();
-  const { proofs } = await ann.ask<{ proofs: PaymentProof[] }>(`GET /api/wallet/proof?txid=${txid}`);
-  const check = (proof: object) => ben.ask<ProofVerdict>('POST /api/proof/verify', proof);
-  const [proof] = proofs as [PaymentProof];
+  const proofOf = async (payment: string) =>
+    (await ann.ask<{ proofs: PaymentProof[] }>(`GET /api/wallet/proof?txid=${payment}`)).proofs[0]!;
+  const [proof, { memo: otherMemo }] = await Promise.all([proofOf(txid), proofOf(other.txid)]);
+  const check = (shown: object) => ben.ask<ProofVerdict>('POST /api/proof/verify', shown);
   const { memo, ...silent } = proof;
   const verdict = { valid: true, amountVesh: 2, recipient: ben.address, confirmations: 1_000 };
   expect(await check(proof)).toEqual({ ...verdict, memo: 'Rent #3' });
   expect(await check(silent)).toEqual(verdict);
-  for (const forged of [
-    { ...proof, memo: memo!.replace('Rent', 'Gift') },
-    { ...proof, value: String(20n * VESH) },
-    { ...proof, recipientAddress: ann.address },
-    { ...proof, blind: 'none' },
-    { ...proof, txid: 'none' },
-  ]) {
-    expect(await check(forged)).toEqual({ valid: false, reason: expect.any(String) });
-  }
+
+  const changed: Record<string, unknown[]> = {
+    txid: ['none', other.txid, txid.toUpperCase()],
+    output: [1, '0', null, [], -1, 0.5],
+    recipientAddress: [ann.address, ben.address.toUpperCase(), ` ${ben.address}`, ben.address.replace('vesh:', 'torvane:')],
+    amountVesh: [20, '2', null],
+    value: [String(20n * VESH), `0${proof.value}`, `-${proof.value}`, String(2n * VESH + 2n ** 64n), Number(proof.value)],
+    blind: ['none', '0'.repeat(48), String(proof.blind).toUpperCase()],
+    memo: [memo!.replace('Rent', 'Gift'), memo!.replace(/0$|.$/, 'g'), 'Rent #3', otherMemo, '', null],
+    recipient: [ann.address],
+    note: ['Paid in full'],
+  };
+  expect(Object.keys(changed)).toEqual(expect.arrayContaining(Object.keys(proof)));
+  const forged = Object.entries(changed).flatMap(([name, values]) => values.map((value) => ({ ...proof, [name]: value })));
+  const cut = Object.keys(silent).map((name) => ({ ...proof, [name]: undefined }));
+  const verdicts = await Promise.all([...forged, ...cut, {}].map(async (shown) => ({ shown, ...(await check(shown)) })));
+  expect(verdicts.filter(({ valid, reason }) => valid || !reason)).toEqual([]);
   expect(await ben.ask(`GET /api/wallet/proof?txid=${txid}`)).toEqual({ proofs: [] });
 });
 

@@ -1,13 +1,16 @@
 // Payment proofs: what a payer can show of its own payment, and how anybody checks it.
+import { isDeepStrictEqual } from 'node:util';
 import type { PaymentProof, ProofVerdict } from '../src/connection/serviceRecords';
 import { type Bytes, equal, fromHex, toHex } from '../src/ledger/bytes';
-import { addressOf, readAddress, type ViewKey } from '../src/ledger/keys';
-import { commitmentOf, openCopy, openMemo, openOutput, outputKeys } from '../src/ledger/notes';
+import { addressOf, type Destination, readAddress, type ViewKey } from '../src/ledger/keys';
+import { commitmentOf, type Note, openCopy, openMemo, openOutput, outputKeys } from '../src/ledger/notes';
 import type { Payment } from '../src/ledger/payment';
 
 const SOMPI_PER_VESH = 100_000_000;
 /** A proof that keeps the memo also proves it: the shared secret behind the text opens the memo on the chain. */
 const MEMO = /^(.*) #([0-9a-f]{64})$/s;
+
+const DAMAGED = 'This proof is damaged.';
 
 /** One for each payee, when the wallet kept a copy; none for others' payments. */
 export function proofsOf(view: ViewKey, txid: string, payment: Payment): PaymentProof[] {
@@ -17,16 +20,20 @@ export function proofsOf(view: ViewKey, txid: string, payment: Payment): Payment
     const note = keys && openOutput(output, keys, copy.to.tag);
     if (!note || equal(copy.to.tag, view.self.tag)) return [];
     const memo = openMemo(output, keys);
-    return {
-      txid,
-      output: index,
-      recipientAddress: addressOf(copy.to, payment.network),
-      amountVesh: Number(note.value) / SOMPI_PER_VESH,
-      value: String(note.value),
-      blind: toHex(note.blind),
-      ...(memo && { memo: `${memo} #${toHex(copy.shared)}` }),
-    };
+    const proof = proofOf(txid, payment, index, copy.to, note);
+    return memo ? { ...proof, memo: `${memo} #${toHex(copy.shared)}` } : proof;
   });
+}
+
+function proofOf(txid: string, { network }: Payment, output: number, to: Destination, { value, blind }: Note) {
+  return {
+    txid,
+    output,
+    recipientAddress: addressOf(to, network),
+    amountVesh: Number(value) / SOMPI_PER_VESH,
+    value: String(value),
+    blind: toHex(blind),
+  };
 }
 
 /** `find` gives a payment and its confirmations. */
@@ -41,21 +48,25 @@ export function checkProof(
   const index = Number(proof.output);
   const output = payment.outputs[index];
   try {
-    const { tag } = readAddress(text('recipientAddress'));
+    const to = readAddress(text('recipientAddress'));
     const note = { value: BigInt(text('value')), blind: fromHex(text('blind'), 24) };
-    if (!output || !equal(commitmentOf(note, tag), output.subarray(0, 32))) {
+    if (!output || !equal(commitmentOf(note, to.tag), output.subarray(0, 32))) {
       return refused('The payment on the chain pays another address or amount.');
     }
-    const memo = proof.memo === undefined ? undefined : provedMemo(text('memo'), payment, index, note.blind);
+    const { memo: shownMemo, ...shown } = proof;
+    const proven = proofOf(text('txid'), payment, index, to, note);
+    // People read the pasted text too: nothing may stand in it that the chain does not bear out.
+    if (!isDeepStrictEqual(shown, proven)) return refused(DAMAGED);
+    const memo = shownMemo === undefined ? undefined : provedMemo(text('memo'), payment, index, note.blind);
     return {
       valid: true,
-      amountVesh: Number(note.value) / SOMPI_PER_VESH,
-      recipient: text('recipientAddress'),
+      amountVesh: proven.amountVesh,
+      recipient: proven.recipientAddress,
       confirmations,
       ...(memo !== undefined && { memo }),
     };
   } catch (error) {
-    return refused(error instanceof MemoError ? 'The payment on the chain carries another memo.' : 'This proof is damaged.');
+    return refused(error instanceof MemoError ? 'The payment on the chain carries another memo.' : DAMAGED);
   }
 }
 

@@ -1,6 +1,6 @@
 // What the wallet service answers is checked here, before anything uses it.
 import { fieldsOf, listOf } from '../platform/storedValue';
-import type { HistoryPage, HistoryRow, PreparedBundle, SubmitResult, WalletStatus } from './serviceRecords';
+import type { HistoryPage, HistoryRow, PaymentProof, PreparedBundle, SubmitResult, WalletStatus } from './serviceRecords';
 import { invalidResponse } from './walletdErrors';
 
 const COINS = ['balance_tv', 'spendable_tv', 'maturing_tv', 'pending_in_tv', 'pending_out_tv', 'pending_change_tv'] as const;
@@ -36,6 +36,12 @@ export function validateSubmit(result: SubmitResult): SubmitResult {
 export function validateHistory(page: HistoryPage): HistoryPage {
   const rows = listOf(page.rows).filter((row): row is HistoryRow => Number.isFinite(fieldsOf(row)['amountVesh']));
   return { ...page, rows, pendingOutgoing: Array.isArray(page.pendingOutgoing) ? page.pendingOutgoing : [] };
+}
+
+export function validateProofs(answer: { proofs: PaymentProof[] }): { proofs: PaymentProof[] } {
+  const isProof = ({ txid, amountVesh, value, recipientAddress, recipient }: PaymentProof) =>
+    isText(txid) && isText(recipientAddress ?? recipient) && isAmount(amountVesh ?? Number(value));
+  return Array.isArray(answer.proofs) && answer.proofs.every(isProof) ? answer : refuse();
 }
 
 const isAbsent = (value: unknown) => value === undefined || value === null;

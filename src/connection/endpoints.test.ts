@@ -110,7 +110,7 @@ test.for([
   const urls: string[] = [];
   vi.stubGlobal('fetch', async (url: string) => {
     urls.push(url);
-    return new Response('{}');
+    return Response.json({ proofs: [] });
   });
   await ask();
   expect(urls).toEqual([`${network.browser}/daemon/api/wallet/${asked}`]);

@@ -4,7 +4,7 @@ import { isDesktop } from '../platform/platformKind';
 import { privacyEndpoint } from '../platform/privacyMode';
 import { settings } from '../platform/settings';
 import { fieldsOf } from '../platform/storedValue';
-import { validateHistory, validatePrepared, validateStatus, validateSubmit } from './answerChecks';
+import { validateHistory, validatePrepared, validateProofs, validateStatus, validateSubmit } from './answerChecks';
 import { fetchPrivately } from './privateHosts';
 import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, ScanReceipt, SubmitResult, WalletStatus } from './serviceRecords';
 import { TimeLimit } from './timeLimit';
@@ -71,7 +71,9 @@ export const walletdApi = {
 
   rescan: (birthday = 0) => post('/api/wallet/rescan', birthday ? { birthday } : {}, 30_000),
 
-  proof: (txid: string) => get<{ proofs: PaymentProof[] }>(`/api/wallet/proof?txid=${encodeURIComponent(txid)}`, LONG_CALL_TIMEOUT_MS),
+  async proof(txid: string): Promise<{ proofs: PaymentProof[] }> {
+    return validateProofs(await get(`/api/wallet/proof?txid=${encodeURIComponent(txid)}`, LONG_CALL_TIMEOUT_MS));
+  },
 
   /** `proof`: as somebody pasted it. */
   verifyProof: (proof: object) => post<ProofVerdict>('/api/proof/verify', proof, 30_000),

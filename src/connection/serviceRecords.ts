@@ -117,15 +117,17 @@ export interface HistoryRow {
   confs?: number;
 }
 
-/** What a payer shows to prove one output of a payment. Without a memo the payment had none, or the payer keeps it. */
+/** What a payer shows to prove that one address was paid. Without a memo the payment had none, or the payer keeps it. */
 export interface PaymentProof {
   txid: string;
-  output: number;
-  recipientAddress: string;
-  amountVesh: number;
-  value: string;
-  blind: string;
+  /** Whole coins. Some services say only `value`, in sompi, and `recipient`. */
+  amountVesh?: number;
+  value?: Amount;
+  recipientAddress?: string;
+  recipient?: string;
   memo?: string;
+  /** What the service needs to check it. */
+  [field: string]: unknown;
 }
 
 export interface ProofVerdict {
