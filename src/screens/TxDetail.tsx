@@ -17,6 +17,7 @@ import { formatTxTime, isConsolidationRow, isPlausibleTimestamp } from '../walle
 import { formatUsd, usePrice } from '../wallet/price';
 import { CopyButton } from './CopyButton';
 import { feeCoins, type ShownRow } from './historyModel';
+import { PaymentProofDialog } from './PaymentProofDialog';
 import { SaveContactDialog } from './SaveContactDialog';
 import './TxDetail.css';
 
@@ -36,6 +37,7 @@ export function TxDetail({ row, onClose, onSendAgain }: TxDetailProps) {
   const isOut = kind === 'sent';
   const contact = useContact(recipient ?? '');
   const [savesContact, setSavesContact] = useState(false);
+  const [proves, setProves] = useState(false);
   const usd = hidden ? undefined : formatUsd(amountVesh, price);
   const fee = feeCoins(row);
   const memoText = sanitizeText(memo);
@@ -88,11 +90,15 @@ export function TxDetail({ row, onClose, onSendAgain }: TxDetailProps) {
         )}
         <Pair label={t('txDetail.transaction')} look="block">
           <bdi className="code">{shortAddress(txid)}</bdi>
-          <CopyButton text={txid} labels={[t('txDetail.copyTxid'), t('txDetail.copied')]} />
+          <div className="helpers">
+            <CopyButton text={txid} labels={[t('txDetail.copyTxid'), t('txDetail.copied')]} />
+            {isOut && recipient && <LinkButton onClick={() => setProves(true)}>{t('txDetail.provePayment')}</LinkButton>}
+          </div>
         </Pair>
       </Pairs>
       <PrivateLabel key={txid} txid={txid} />
       {savesContact && recipient && <SaveContactDialog address={recipient} onClose={() => setSavesContact(false)} />}
+      {proves && <PaymentProofDialog row={row} onClose={() => setProves(false)} />}
     </Sheet>
   );
 }
