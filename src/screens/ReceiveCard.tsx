@@ -9,6 +9,7 @@ import '../i18n/en/app-shell';
 import '../i18n/en/app-wallet';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
+import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { Address } from '../ui/Address';
 import { Badge } from '../ui/Badge';
 import { Button } from '../ui/Button';
@@ -16,11 +17,13 @@ import { Choice } from '../ui/Choice';
 import { Hint } from '../ui/Field';
 import { Notice } from '../ui/Notice';
 import { QrCode, QrWaiting } from '../ui/QrCode';
+import { Rows, SettingsRow } from '../ui/Rows';
 import { Sheet } from '../ui/Sheet';
 import { problemWithAddress } from '../wallet/ownAddress';
 import { paymentLink, type PaymentRequest, requestedAmount } from './paymentLink';
 import { RequestAmount } from './RequestAmount';
 import { useCopied } from './useCopied';
+import { WatchOnAnotherDevice } from './WatchOnAnotherDevice';
 
 export function ReceiveCard({ status, onClose }: { status: WalletStatus; onClose: () => void }) {
   const t = useT();
@@ -77,6 +80,13 @@ export function ReceiveCard({ status, onClose }: { status: WalletStatus; onClose
             <RequestAmount request={request} onChange={setRequest} link={link} onCopy={copyIt} />
           ) : (
             <PlainAddress address={address} onCopy={copyIt} />
+          )}
+          {!isWatchOnlyWallet() && (
+            <Rows>
+              <SettingsRow title={t('receive.viewKeyTitle')} summary={t('receive.viewKeySummary')}>
+                <WatchOnAnotherDevice status={status} />
+              </SettingsRow>
+            </Rows>
           )}
         </>
       )}

@@ -1,5 +1,5 @@
 // Shows the recovery phrase again, behind the app lock where there is one.
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { activeWalletToken } from '../connection/walletTokens';
 import { getWalletAccount, hasDeviceMnemonic } from '../custody/accounts';
 import { isMnemonicSeed, recoverySecretFor, SEED_REQUIRED } from '../custody/deviceSeeds';
@@ -13,6 +13,7 @@ import { ErrorText, Hint, TextField } from '../ui/Field';
 import { useTask } from '../ui/useTask';
 import { Words } from '../ui/Words';
 import { CopyButton } from './CopyButton';
+import { useHideWithPage } from './useHideWithPage';
 
 /** `expectedAddress`: of the wallet whose secret is asked for. */
 export function RevealSeedCard({ expectedAddress }: { expectedAddress?: string | undefined }) {
@@ -114,19 +115,6 @@ function Revealed({ secret, onHide }: { secret: string; onHide: () => void }) {
       <Button onClick={onHide}>{t('revealSeedCard.hide')}</Button>
     </>
   );
-}
-
-/** Whoever opens the page again, or sees it among the open apps, has not passed the gate. */
-function useHideWithPage(secret: string, setSecret: (secret: string) => void): void {
-  useEffect(() => {
-    if (!secret) return undefined;
-    const hide = () => {
-      if (document.hidden) setSecret('');
-    };
-    hide();
-    document.addEventListener('visibilitychange', hide);
-    return () => document.removeEventListener('visibilitychange', hide);
-  }, [secret, setSecret]);
 }
 
 function isPhraseOfDevice(): boolean {
