@@ -70,7 +70,7 @@ test('an order is paid once, however often it is prepared and submitted', async 
   expect(await ann.status()).toMatchObject({ balance_sompi: String(99n * VESH - FEE), pending_out_sompi: '0' });
 });
 
-test('a payment can be proved, with its memo or without', async () => {
+test('a payment can be proved, with its memo or without, and no part of the proof can be changed', async () => {
   const [ann, ben] = await Promise.all([newWallet(), newWallet()]);
   const { txid } = await ann.pay(ben.address, 2n * VESH, { memo: 'Rent #3' });
   const other = await ann.pay(network.shop, 2n * VESH, { memo: 'Rent #3' });
@@ -84,14 +84,15 @@ test('a payment can be proved, with its memo or without', async () => {
   expect(await check(proof)).toEqual({ ...verdict, memo: 'Rent #3' });
   expect(await check(silent)).toEqual(verdict);
 
+  const otherDigit = (hex: string) => hex.replace(/.$/, (digit) => (digit === '0' ? '1' : '0'));
   const changed: Record<string, unknown[]> = {
     txid: ['none', other.txid, txid.toUpperCase()],
     output: [1, '0', null, [], -1, 0.5],
     recipientAddress: [ann.address, ben.address.toUpperCase(), ` ${ben.address}`, ben.address.replace('vesh:', 'torvane:')],
     amountVesh: [20, '2', null],
     value: [String(20n * VESH), `0${proof.value}`, `-${proof.value}`, String(2n * VESH + 2n ** 64n), Number(proof.value)],
-    blind: ['none', '0'.repeat(48), String(proof.blind).toUpperCase()],
-    memo: [memo!.replace('Rent', 'Gift'), memo!.replace(/0$|.$/, 'g'), 'Rent #3', otherMemo, '', null],
+    blind: ['none', otherDigit(String(proof.blind)), String(proof.blind).toUpperCase()],
+    memo: [memo!.replace('Rent', 'Gift'), otherDigit(memo!), 'Rent #3', otherMemo, '', null],
     recipient: [ann.address],
     note: ['Paid in full'],
   };

@@ -58,15 +58,15 @@ test('signs a message as it was typed, once the key is here', async () => {
   expect(document.querySelector('textarea')!.value).toBe('');
 });
 
-test.for<{ what: string; address?: string; message?: string; signature?: string; says: string }>([
+test.for<{ what: string; address?: () => string; message?: string; signature?: string; says: string }>([
   { what: 'is found between blanks and line breaks', says: '✓ VALID' },
   { what: 'does not fit the message without its last blank', message: 'Mine', says: '✗ INVALID' },
-  { what: 'is nobody else’s', address: new TestWallet('').address, says: '✗ INVALID' },
+  { what: 'is nobody else’s', address: () => new TestWallet('').address, says: '✗ INVALID' },
   { what: 'may be cut off', signature: 'ab', says: 'This has 2 hexadecimal digits' },
-])('a signature $what', async ({ address = own.address, message = 'Mine ', signature, says }) => {
+])('a signature $what', async ({ address = () => own.address, message = 'Mine ', signature, says }) => {
   const { signatureHex } = await signMessage(own.phrase, 'mainnet', 'Mine ');
   await press('Verify a signature');
-  await type(` ${address} `, message, signature ?? `\n${signatureHex} `);
+  await type(` ${address()} `, message, signature ?? `\n${signatureHex} `);
   await press('Verify');
   expect(await settled()).toContain(says);
 });

@@ -19,12 +19,12 @@ const MERGE = { ...nobody, amountVesh: 0, amountSompi: 0 };
 const RECEIVED: ShownRow = { ...ROW, kind: 'received', memo: 'Rent\u202E' };
 
 test.for<[string, ShownRow, says: string[], hides: string[]]>([
-  ['under way', { ...ROW, local: true }, ['Sent', '− 1 VESH', 'awaiting confirmation', 'DAA 77', 'Send again'], []],
+  ['under way', { ...ROW, local: true }, ['Sent', '− 1 VESH', 'awaiting confirmation', 'DAA 77', 'Send again', 'Prove payment'], []],
   ['not in a block yet', { ...ROW, confs: 0 }, ['awaiting confirmation'], []],
   ['one block deep', { ...ROW, confs: 1 }, ['1 confirmation'], ['confirmations']],
   ['listed without a count', ROW, ['Confirmed on-chain', '0.03 VESH'], []],
-  ['received', RECEIVED, ['+ 1 VESH', 'Received at', '“Rent”'], ['Send again']],
-  ['a merge of own notes', MERGE, ['Consolidation', '− 0 VESH', '0.03'], ['Copy address', 'Send again']],
+  ['received', RECEIVED, ['+ 1 VESH', 'Received at', '“Rent”'], ['Send again', 'Prove payment']],
+  ['a merge of own notes', MERGE, ['Consolidation', '− 0 VESH', '0.03'], ['Copy address', 'Send again', 'Prove payment']],
 ])('a payment that is %s', async ([, row, says, hides]) => {
   await renderPage(<TxDetail row={row} onClose={() => {}} onSendAgain={() => {}} />);
   const text = document.querySelector('[role=dialog]')!.textContent;
