@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
 import * as signer from '../src/custody/signerModule';
+import type { PaymentService } from '../src/wallet/pipeline';
 
 const MOST_FEE_SOMPI = 49_157_200n;
 
@@ -23,14 +24,18 @@ export class TestWallet {
     this.#service = service;
   }
 
-  /** Fails with what the service says, and hands on what it says beside it. */
-  async ask<Answer>(route: string, body?: object): Promise<Answer> {
+  #fetch(route: string, body?: object): Promise<Response> {
     const [method, path] = route.split(' ') as [string, string];
-    const response = await fetch(this.#service + path, {
+    return fetch(this.#service + path, {
       method,
       headers: { 'X-Wallet-Token': this.token, 'Content-Type': 'application/json' },
       ...(body && { body: JSON.stringify(body) }),
     });
+  }
+
+  /** Fails with what the service says, and hands on what it says beside it. */
+  async ask<Answer>(route: string, body?: object): Promise<Answer> {
+    const response = await this.#fetch(route, body);
     const answer = await response.json();
     if (!response.ok) throw Object.assign(new Error(answer.error), answer);
     return answer;
@@ -77,6 +82,32 @@ export class TestWallet {
   }
 
   submit = (session: string, sigs: object) => this.ask<SubmitResult>('POST /api/wallet/submit', { session, sigs });
+
+  /** The wallet service as the app's transport shows it: errors say what is known. `change` is how it lies. */
+  service(change: (prepared: PreparedBundle) => PreparedBundle = (prepared) => prepared): PaymentService {
+    const ask = async <Answer>(route: string, body?: object): Promise<Answer> => {
+      const response = await this.#fetch(route, body).catch((error: Error) => {
+        throw Object.assign(error, { unreachable: true });
+      });
+      const flags = { httpStatus: response.status };
+      let answer;
+      try {
+        answer = await response.json();
+      } catch (error) {
+        throw Object.assign(error as Error, flags, { notWalletd: true });
+      }
+      if (response.ok) return answer;
+      throw Object.assign(new Error(answer.error), flags, { alreadySent: answer.already_sent, outcomeUnknown: answer.outcome_unknown });
+    };
+    return {
+      status: () => ask('GET /api/status'),
+      prepare: async ({ fvkHex, to, amountSompi, feeSompi, memo, multi, requestId }) => {
+        const order = { fvk_hex: fvkHex, to, amount_sompi: String(amountSompi), fee: feeSompi, memo, allow_partial: multi, request_id: requestId };
+        return change(await ask('POST /api/wallet/prepare', order));
+      },
+      submit: (session, sigs) => ask('POST /api/wallet/submit', { session, sigs }),
+    };
+  }
 
   async pay(to: string, sompi: bigint, payment: TestPayment = {}): Promise<SubmitResult> {
     const prepared = await this.prepare(to, sompi, payment);

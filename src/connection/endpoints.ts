@@ -28,7 +28,7 @@ export interface PrepareOrder {
   /** One transaction may pay less than everything. */
   multi?: boolean | undefined;
   /** The same for each attempt at one payment, so that it goes out once. */
-  requestId: string;
+  requestId?: string;
 }
 
 /** Where a call takes a wallet's token, the active wallet is meant without one. */

@@ -9,7 +9,7 @@ import type { PreparedBundle } from '../connection/serviceRecords';
 import { t } from '../i18n/translate';
 import { removeStored } from '../platform/storage';
 import { markUnknownSubmit, requestIdFor } from '../stores/unknownSubmits';
-import { type Payment, type PaymentService, prepareSendAhead, sendNoncustodial, toSompi } from './pipeline';
+import { type Payment, prepareSendAhead, sendNoncustodial, toSompi } from './pipeline';
 import { FragmentedWalletError, PartialSendError, SubmitUnknownError } from './sendErrors';
 
 const VESH = 100_000_000n;
@@ -36,38 +36,6 @@ afterAll(async () => {
 const newWallet = () => new TestWallet(`${network.browser}/daemon`).open();
 const confirm = () => control('blocks', { count: 1_000 });
 
-/** The wallet service as the transport shows it: errors say what is known. */
-function serviceOf(wallet: TestWallet, change: (prepared: PreparedBundle) => PreparedBundle = (prepared) => prepared): PaymentService {
-  async function ask<Answer>(route: string, body?: object): Promise<Answer> {
-    const [method, path] = route.split(' ') as [string, string];
-    const request = {
-      method,
-      headers: { 'X-Wallet-Token': wallet.token, 'Content-Type': 'application/json' },
-      ...(body && { body: JSON.stringify(body) }),
-    };
-    const response = await fetch(`${network.browser}/daemon${path}`, request).catch((error: Error) => {
-      throw Object.assign(error, { unreachable: true });
-    });
-    const flags = { httpStatus: response.status };
-    let answer;
-    try {
-      answer = await response.json();
-    } catch (error) {
-      throw Object.assign(error as Error, flags, { notWalletd: true });
-    }
-    if (response.ok) return answer;
-    throw Object.assign(new Error(answer.error), flags, { alreadySent: answer.already_sent, outcomeUnknown: answer.outcome_unknown });
-  }
-  return {
-    status: () => ask('GET /api/status'),
-    prepare: async ({ fvkHex, to, amountSompi, feeSompi, memo, multi, requestId }) => {
-      const order = { fvk_hex: fvkHex, to, amount_sompi: String(amountSompi), fee: feeSompi, memo, allow_partial: multi, request_id: requestId };
-      return change(await ask('POST /api/wallet/prepare', order));
-    },
-    submit: (session, sigs) => ask('POST /api/wallet/submit', { session, sigs }),
-  };
-}
-
 const order = (more: Partial<Payment> = {}): Payment => ({
   seed: ann.phrase,
   network: 'mainnet',
@@ -80,7 +48,7 @@ const balance = async (wallet: TestWallet) => BigInt((await wallet.status()).bal
 
 test('a payment goes out once, through all its stages', async () => {
   const stages: string[] = [];
-  const service = serviceOf(ann);
+  const service = ann.service();
   const ahead = prepareSendAhead(order(), service);
   const result = await sendNoncustodial(order(), { service, ahead, onStage: (stage) => stages.push(stage) });
   expect(stages).toEqual(['proving', 'signing', 'broadcasting']);
@@ -99,7 +67,7 @@ test.for<[string, Trouble]>([
   ['has an unknown end', { route: '/submit', status: 500, body: { error: 'Lost the node.', outcome_unknown: true }, when: 'after' }],
   ['is answered without a text', { route: '/submit', status: 200, body: '', when: 'after' }],
 ])('a payment that %s is never paid twice', async ([, trouble]) => {
-  const service = serviceOf(ann);
+  const service = ann.service();
   await control('trouble', trouble);
   await expect(sendNoncustodial(order(), { service })).rejects.toThrow(SubmitUnknownError);
   const { txid } = await sendNoncustodial(order(), { service });
@@ -110,21 +78,21 @@ test.for<[string, Trouble]>([
 
 test('a refusal before anything was sent leaves nothing to remember', async () => {
   await control('trouble', { route: '/prepare', status: 409, body: { error: 'no such wallet' } });
-  await expect(sendNoncustodial(order(), { service: serviceOf(ann) })).rejects.toThrow('no such wallet');
+  await expect(sendNoncustodial(order(), { service: ann.service() })).rejects.toThrow('no such wallet');
   expect(requestIdFor(order()).retry).toBe(false);
 });
 
 test('a payment whose second delivery is refused went out, and is reported as sent', async () => {
   const refusal = { status: 409, body: { error: 'nullifier already claimed' } };
   await control('trouble', { route: '/submit', ...refusal, when: 'after' });
-  const { fee_sompi, txids } = await sendNoncustodial(order(), { service: serviceOf(ann) });
+  const { fee_sompi, txids } = await sendNoncustodial(order(), { service: ann.service() });
   expect([fee_sompi, txids.length]).toEqual([3_000_000, 1]);
   await confirm();
   expect([await balance(ann), await balance(ben)]).toEqual([97n * VESH - FEE, 103n * VESH]);
 });
 
 test('what another tab sends meanwhile is not sent beside it', async () => {
-  const service = serviceOf(ann);
+  const service = ann.service();
   const ahead = prepareSendAhead(order(), service);
   await ahead.promise;
   const onStage = (stage: string) => stage === 'broadcasting' && markUnknownSubmit(order(), 'of the other tab');
@@ -148,22 +116,22 @@ describe('a service that lies is refused before anything is signed', () => {
     ['the memo', (prepared) => payeeIs(prepared, { memo: 'Dinner' }), 'signerError.memo'],
     ['the coins', (prepared) => ({ ...prepared, spend_auth: [] }), 'signerError.coins'],
   ])('about %s', async ([, lie, reason]) => {
-    const sending = sendNoncustodial(order(), { service: serviceOf(ann, lie) });
+    const sending = sendNoncustodial(order(), { service: ann.service(lie) });
     await expect(sending).rejects.toThrow(t(reason as 'noncustodial.amountChanged'));
     expect(await balance(ben)).toBe(100n * VESH);
   });
 
   test('and one that lies afterwards is not believed', async () => {
     await control('trouble', { route: '/submit', body: { amount_sompi: 1, amount_sompi_exact: '1', fee_sompi: 0, fee_sompi_exact: '0' } });
-    const result = await sendNoncustodial(order(), { service: serviceOf(ann) });
+    const result = await sendNoncustodial(order(), { service: ann.service() });
     expect(result).toMatchObject({ amount_sompi: 300_000_000, fee_sompi: 3_000_000 });
   });
 
   test('about the fee', async () => {
     const dear = (prepared: PreparedBundle) => ({ ...prepared, fee_sompi_exact: '49157201' });
-    await expect(sendNoncustodial(order(), { service: serviceOf(ann, dear) })).rejects.toThrow('0.491572');
+    await expect(sendNoncustodial(order(), { service: ann.service(dear) })).rejects.toThrow('0.491572');
     const allowed = order({ feeSompi: 60_000_000 });
-    const { fee_sompi } = await sendNoncustodial(allowed, { service: serviceOf(ann, (prepared) => prepared) });
+    const { fee_sompi } = await sendNoncustodial(allowed, { service: ann.service((prepared) => prepared) });
     expect(fee_sompi).toBe(60_000_000);
   });
 
@@ -184,7 +152,7 @@ describe('a wallet of many small notes', () => {
     const parts: [number, number][] = [];
     const all = order({ amountSompi: 190n * VESH, multi: true });
     const result = await sendNoncustodial(all, {
-      service: serviceOf(ann),
+      service: ann.service(),
       onStage: (_, { part, parts: estimate }) => parts.push([part, estimate]),
     });
     expect(result.parts.length).toBeGreaterThan(1);
@@ -195,14 +163,14 @@ describe('a wallet of many small notes', () => {
   });
 
   test('sends nothing when it is not', async () => {
-    const sending = sendNoncustodial(order({ amountSompi: 190n * VESH }), { service: serviceOf(ann) });
+    const sending = sendNoncustodial(order({ amountSompi: 190n * VESH }), { service: ann.service() });
     await expect(sending).rejects.toThrow(FragmentedWalletError);
     expect((await ann.status()).pending_out_sompi).toBe('0');
   });
 
   test('tells which parts went out, and pays only the rest the next time', async () => {
     const all = order({ amountSompi: 190n * VESH, multi: true });
-    const service = serviceOf(ann);
+    const service = ann.service();
     let submits = 0;
     const losing = { ...service, submit: async (...args: Parameters<typeof service.submit>) => {
       submits += 1;
@@ -218,7 +186,7 @@ describe('a wallet of many small notes', () => {
   });
 
   test('that stops twice pays no part again, neither of the rest nor of the whole', async () => {
-    const service = serviceOf(ann);
+    const service = ann.service();
     /** After so many that go well. */
     const loseOne = async (payment: Payment, after: number) => {
       if (after > 0) await control('trouble', { route: '/submit', delayMs: 1, times: after });
@@ -248,7 +216,7 @@ const TROUBLES: Omit<Trouble, 'route'>[] = [
 const PAYMENTS = process.env.SOAK ? 2_000 : 40;
 
 test(`${PAYMENTS} payments in all kinds of trouble: every one is paid once, or not at all when it was refused`, { timeout: 3_600_000 }, async () => {
-  const service = serviceOf(ann);
+  const service = ann.service();
   const pick = <Item>(items: readonly Item[]) => items[Math.floor(Math.random() * items.length)]!;
   const paid: string[] = [];
   for (let notes = 0; notes < 300; notes += 100) await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });

@@ -1,7 +1,7 @@
 // One payment, from the user's order to the broadcast. The wallet service prepares it; this device checks what was
 // prepared and signs it. Only the viewing key and the signatures leave the device.
 import type { AlreadySent, PreparedBundle, SubmitResult, WalletStatus } from '../connection/serviceRecords';
-import { fvkHex, type PaymentSignatures, verifyAndSignPayment } from '../custody/signer';
+import { fvkHex, type PaymentSignatures } from '../custody/signer';
 import '../i18n/en/app-send';
 import '../i18n/en/modules';
 import { t } from '../i18n/translate';
@@ -19,6 +19,7 @@ import {
   sendKeyOf,
 } from '../stores/unknownSubmits';
 import { trimTrailingZeros } from '../ui/amountInput';
+import { exact, signPrepared } from './prepared';
 import { FragmentedWalletError, PartialSendError, type SentPart, SubmitUnknownError } from './sendErrors';
 import { awaitWithWarmingReports, type WarmingReports, withWarmingWaits } from './warming';
 
@@ -36,7 +37,8 @@ export interface PaymentService {
 
 export interface PrepareOrder extends SamePayment {
   fvkHex: string;
-  requestId: string;
+  /** Merges have none. */
+  requestId?: string;
 }
 
 export type SendStage = 'warming' | 'proving' | 'signing' | 'broadcasting';
@@ -236,18 +238,9 @@ class Sending {
   }
 
   async #sign(prepared: PreparedBundle, amountSompi: bigint): Promise<PaymentSignatures> {
-    const { seed, network, to, memo = '' } = this.#payment;
+    const { seed, network, to, memo } = this.#payment;
     const span = startSpan('send', 'sign', { part: this.parts.length + 1 });
-    const signatures = await verifyAndSignPayment(seed, {
-      network,
-      recipient: to.trim(),
-      amountSompi,
-      maxFeeSompi: this.#maxFee,
-      memo: memo.trim(),
-      bundleHex: prepared.bundle_hex,
-      disclosureJson: JSON.stringify(prepared.disclosure),
-      spendAuthJson: JSON.stringify(prepared.spend_auth),
-    });
+    const signatures = await signPrepared(prepared, { seed, network, to, memo, amountSompi, maxFeeSompi: this.#maxFee });
     span.end({ spends: prepared.spend_auth.length });
     return signatures;
   }
@@ -329,17 +322,6 @@ function isClearRefusal(error: unknown): boolean {
 function alreadySentOf(error: unknown): AlreadySent | undefined {
   const sent = error instanceof Error && 'alreadySent' in error ? (error.alreadySent as AlreadySent | undefined) : undefined;
   return typeof sent?.txid === 'string' ? sent : undefined;
-}
-
-type AmountName = 'amount_sompi' | 'fee_sompi' | 'remaining_sompi';
-type Amounts = { [Name in AmountName | `${AmountName}_exact`]?: number | string };
-
-/** The exact twin wins when it holds one; the plain number may have lost its last digits. */
-function exact(answer: Amounts, name: AmountName): bigint {
-  const twin = answer[`${name}_exact`];
-  if (typeof twin === 'string' && /^\d+$/.test(twin.trim())) return BigInt(twin.trim());
-  const plain = Number(answer[name] ?? 0);
-  return Number.isFinite(plain) ? BigInt(Math.round(plain)) : -1n; // refused by the checks
 }
 
 const sum = (parts: readonly SentPart[], name: 'amount_sompi' | 'fee_sompi') => parts.reduce((total, part) => total + part[name], 0);
