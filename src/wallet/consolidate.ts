@@ -1,11 +1,15 @@
 // Merges a wallet's notes into fewer, or splits its balance into more, by payments to itself.
 import type { PreparedBundle } from '../connection/serviceRecords';
-import { fvkHex } from '../custody/signer';
+import { messageOf } from '../connection/walletdErrors';
+import { addressFromSeed, fvkHex } from '../custody/signer';
+import '../i18n/en/additions';
 import '../i18n/en/app-send';
 import { t } from '../i18n/translate';
 import { FEE_CAP_SOMPI, feeForInputs, FULL_TX_FEE_SOMPI, MAX_INPUTS_PER_TX, maxFeeForInputs } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
 import { logError, startSpan } from '../platform/eventLog';
+import { fieldsOf } from '../platform/storedValue';
+import { amountToMerge, amountToSplit, MIN_MERGE_INPUTS, SPLITTABLE_SOMPI, sum } from './notePlan';
 import type { PaymentService, SendStage } from './pipeline';
 import { exact, signPrepared } from './prepared';
 import { withWarmingWaits } from './warming';
@@ -39,16 +43,13 @@ export interface ConsolidationResult {
   inputs: number;
   amount_sompi: number;
   fee_sompi: number;
-  /** Another run would go on with it. */
+  /** The wallet does not have as many notes as wanted yet: another run, once the new ones have settled, goes on. */
   more: boolean;
   /** Why a later transaction failed. The earlier ones went out. */
   stoppedBecause?: string;
 }
 
 export const MAX_CONSOLIDATION_ROUNDS = 12;
-
-/** Fewest notes that a merge spends. */
-const MIN_MERGE_INPUTS = 3;
 
 export async function consolidateNotes(change: NoteChange, options: ConsolidationOptions): Promise<ConsolidationResult> {
   const span = startSpan('send', 'consolidate', { kind: 'noncustodial' });
@@ -63,125 +64,132 @@ export async function consolidateNotes(change: NoteChange, options: Consolidatio
   }
 }
 
-interface Pass {
-  prepared: PreparedBundle;
-  amount: bigint;
-  fee: bigint;
-  rest: bigint;
+/** The notes that can be spent allow no further transaction. */
+class NothingToDoError extends Error {
+  override readonly name = 'NothingToDoError';
 }
 
 class Consolidation {
   readonly #change: NoteChange;
-  readonly #service: PaymentService;
-  readonly #report: (stage: SendStage) => void;
   readonly #options: ConsolidationOptions;
+  readonly #hold: number;
   readonly #splits: boolean;
-  /** What the fee may take. */
-  readonly #reserve: bigint;
-  /** As many transactions are wanted. */
-  #target: number;
   #viewKey = '';
-  #budget: bigint;
+  /** As many as the wallet has by now. */
+  #notes: number;
+  /** Those of them that can be spent: what this run makes has to settle first. */
+  #spendable: number;
+  #spendableSompi: bigint;
   readonly #txids: string[] = [];
   #inputs = 0;
-  #amount = 0n;
-  #fee = 0n;
+  #amountSompi = 0n;
+  #feeSompi = 0n;
 
   constructor(change: NoteChange, options: ConsolidationOptions) {
-    const { spendableSompi, notes, hold = 1 } = change;
+    const { notes, hold = 1, spendableSompi } = change;
     this.#change = change;
     this.#options = options;
-    this.#service = options.service;
-    this.#report = options.onStage ?? (() => {});
-    this.#splits = hold > notes && notes > 0;
-    this.#reserve = BigInt(feeForInputs(Math.min(notes || MAX_INPUTS_PER_TX, MAX_INPUTS_PER_TX)));
-    this.#target = this.#splits ? Math.max(2, hold) : Math.max(1, Math.min(hold, Math.floor(notes / MIN_MERGE_INPUTS)));
-    this.#budget = spendableSompi;
+    this.#hold = hold;
+    this.#splits = hold > notes;
+    this.#notes = notes;
+    this.#spendable = notes;
+    this.#spendableSompi = spendableSompi;
   }
 
   async run(): Promise<ConsolidationResult> {
-    if (this.#budget <= BigInt(FULL_TX_FEE_SOMPI)) throw new Error(t('noncustodial.notEnoughToConsolidate'));
-    this.#viewKey = await fvkHex(this.#change.seed);
-    const most = Math.max(1, this.#options.maxRounds ?? MAX_CONSOLIDATION_ROUNDS);
-    let goesOn = true;
+    const tooLittle = this.#splits ? SPLITTABLE_SOMPI * BigInt(this.#hold) : BigInt(FULL_TX_FEE_SOMPI);
+    if (this.#spendableSompi <= tooLittle) throw new Error(t('noncustodial.notEnoughToConsolidate'));
+    const { seed, network, address } = this.#change;
+    // Or the balance would be paid to somebody else.
+    if ((await addressFromSeed(seed, network)) !== address) throw new Error(t('serviceTrust.foreignAddress'));
+    this.#viewKey = await fvkHex(seed);
+    const most = this.#options.maxRounds ?? MAX_CONSOLIDATION_ROUNDS;
+    let failure: string | undefined;
     try {
-      while (goesOn && this.#txids.length < most) goesOn = await this.#pass();
+      do await this.#pass();
+      while (this.#txids.length < most && !this.#isDone && this.#canGoOn);
     } catch (error) {
       if (this.#txids.length === 0) throw error;
-      return this.#result(true, error instanceof Error ? error.message : String(error));
+      if (!(error instanceof NothingToDoError)) failure = messageOf(error);
     }
-    return this.#result(goesOn);
+    return {
+      txid: this.#txids[0]!,
+      txids: this.#txids,
+      rounds: this.#txids.length,
+      inputs: this.#inputs,
+      amount_sompi: Number(this.#amountSompi),
+      fee_sompi: Number(this.#feeSompi),
+      more: !this.#isDone,
+      ...(failure !== undefined && { stoppedBecause: failure }),
+    };
   }
 
-  /** One transaction. True while there is more to do. */
-  async #pass(): Promise<boolean> {
-    const request = this.#budget - this.#reserve;
-    if (request <= 0n) return false;
-    this.#report('proving');
-    const pass = await this.#prepare(request);
-    const problem = this.#problemWith(pass);
-    if (problem && this.#txids.length > 0) return false;
-    if (problem) throw new Error(problem);
+  get #isDone(): boolean {
+    return this.#splits ? this.#notes >= this.#hold : this.#notes <= this.#hold || this.#notes < MIN_MERGE_INPUTS;
+  }
 
-    this.#report('signing');
+  get #canGoOn(): boolean {
+    const fee = feeForInputs(Math.min(this.#spendable, MAX_INPUTS_PER_TX));
+    return this.#spendable >= (this.#splits ? 1 : MIN_MERGE_INPUTS) && this.#spendableSompi > BigInt(fee);
+  }
+
+  /** One transaction. */
+  async #pass(): Promise<void> {
+    this.#tell('proving');
+    const prepared = await this.#prepare();
+    const spent = spentNotes(prepared);
+    const [amountSompi, feeSompi] = [exact(prepared, 'amount_sompi'), exact(prepared, 'fee_sompi')];
+    const isSafe = amountSompi > 0n && feeSompi >= 0n && feeSompi <= BigInt(maxFeeForInputs(spent.length));
+    if (!isSafe) throw new NothingToDoError(t('noncustodial.unsafeConsolidation'));
+    if (!this.#splits && spent.length < MIN_MERGE_INPUTS) throw new NothingToDoError(t('noncustodial.fewerThanThree'));
+
+    this.#tell('signing');
     const { seed, network, address } = this.#change;
-    const { prepared, amount, fee, rest } = pass;
-    const signatures = await signPrepared(prepared, { seed, network, to: address, amountSompi: amount, maxFeeSompi: BigInt(FEE_CAP_SOMPI) });
-    this.#report('broadcasting');
-    const { txid } = await this.#service.submit(prepared.session, signatures);
+    const signatures = await signPrepared(prepared, { seed, network, to: address, amountSompi, maxFeeSompi: BigInt(FEE_CAP_SOMPI) });
+    this.#tell('broadcasting');
+    const { txid } = await this.#options.service.submit(prepared.session, signatures);
 
+    const spentSompi = sum(spent);
     this.#txids.push(txid);
-    this.#inputs += prepared.spend_auth.length;
-    this.#amount += amount;
-    this.#fee += fee;
+    this.#inputs += spent.length;
+    this.#amountSompi += amountSompi;
+    this.#feeSompi += feeSompi;
+    this.#spendable -= spent.length;
+    this.#spendableSompi -= spentSompi;
+    this.#notes += (spentSompi > amountSompi + feeSompi ? 2 : 1) - spent.length;
     this.#options.onProgress?.(this.#txids.length, this.#inputs);
-    if (this.#splits && this.#txids.length >= this.#target - 1) return false;
-    this.#budget = this.#target > 1 ? this.#budget - amount - fee : rest;
-    return this.#budget > this.#reserve;
   }
 
-  async #prepare(request: bigint): Promise<Pass> {
-    const wanted = BigInt(Math.max(1, this.#target - this.#txids.length));
-    const each = request / wanted;
-    const share = each < 2n * this.#reserve ? request : each;
-    const reports = { onWarming: () => this.#report('warming'), onWarmDone: () => this.#report('proving') };
-    const prepared = await withWarmingWaits(() => this.#order(share), () => this.#service.status(), reports);
-    if (this.#splits || share === request || prepared.spend_auth.length >= MIN_MERGE_INPUTS) return passOf(prepared);
-    // So small a share merges nothing.
-    this.#target = 1;
-    return passOf(await this.#order(request));
+  async #prepare(): Promise<PreparedBundle> {
+    // More than can be paid: the answer spends all notes that fit into one transaction, the smallest first.
+    const whole = await withWarmingWaits(() => this.#order(this.#spendableSompi), () => this.#options.service.status(), {
+      onWarming: () => this.#tell('warming'),
+      onWarmDone: () => this.#tell('proving'),
+    });
+    const smallest = spentNotes(whole);
+    if (smallest.length < MAX_INPUTS_PER_TX) {
+      // The others have to settle first, or are not worth their fee.
+      this.#spendable = smallest.length;
+      this.#spendableSompi = sum(smallest);
+    }
+    const now = { notes: this.#notes, spendable: this.#spendable, spendableSompi: this.#spendableSompi, smallest };
+    const amount = this.#splits ? amountToSplit(now) : amountToMerge(now, this.#hold);
+    if (amount === undefined) throw new NothingToDoError(t(this.#splits ? 'noncustodial.noSpendableToSplit' : 'noncustodial.fewerThanThree'));
+    return amount === exact(whole, 'amount_sompi') ? whole : this.#order(amount);
   }
 
   #order(amountSompi: bigint): Promise<PreparedBundle> {
-    return this.#service.prepare({ fvkHex: this.#viewKey, to: this.#change.address, amountSompi, multi: true });
+    return this.#options.service.prepare({ fvkHex: this.#viewKey, to: this.#change.address, amountSompi, multi: true });
   }
 
-  #problemWith({ prepared, amount, fee }: Pass): string | undefined {
-    const spends = prepared.spend_auth.length;
-    const isSafe = amount > 0n && fee >= 0n && fee <= BigInt(maxFeeForInputs(spends || MAX_INPUTS_PER_TX));
-    if (!isSafe) return t('noncustodial.unsafeConsolidation');
-    if (this.#splits) return spends > 0 ? undefined : t('noncustodial.noSpendableToSplit');
-    return spends >= MIN_MERGE_INPUTS ? undefined : t('noncustodial.fewerThanThree');
-  }
-
-  #result(more: boolean, stoppedBecause?: string): ConsolidationResult {
-    const txids = this.#txids;
-    return {
-      txid: txids[0] ?? '',
-      txids,
-      rounds: txids.length,
-      inputs: this.#inputs,
-      amount_sompi: Number(this.#amount),
-      fee_sompi: Number(this.#fee),
-      more,
-      ...(stoppedBecause !== undefined && { stoppedBecause }),
-    };
+  #tell(stage: SendStage): void {
+    this.#options.onStage?.(stage);
   }
 }
 
-const passOf = (prepared: PreparedBundle): Pass => ({
-  prepared,
-  amount: exact(prepared, 'amount_sompi'),
-  fee: exact(prepared, 'fee_sompi'),
-  rest: exact(prepared, 'remaining_sompi'),
-});
+/** What each note holds that it spends, the smallest first. */
+function spentNotes({ spend_auth }: PreparedBundle): bigint[] {
+  const amounts = spend_auth.map((note) => String(fieldsOf(note).amount_sompi));
+  if (!amounts.every((amount) => /^\d+$/.test(amount))) throw new Error(t('noncustodial.unsafeConsolidation'));
+  return amounts.map(BigInt).sort((a, b) => (a < b ? -1 : 1));
+}

@@ -31,7 +31,7 @@ export async function runMaintenancePass(pass: () => Promise<void>): Promise<boo
   }
 }
 
-/** What a payment waits for. It never fails. */
+/** What a payment waits for, unless it runs within `runExclusive` itself. It never fails. */
 export function activeNoteWork(): Promise<void> | undefined {
-  return maintenancePass ?? exclusiveWork;
+  return exclusiveWork ?? maintenancePass; // the user's work waits for the other, and so ends last
 }
