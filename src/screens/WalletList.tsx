@@ -1,21 +1,11 @@
 import { type FormEvent, useState } from 'react';
-import { forgetDesktopWallet } from '../connection/desktopConfig';
-import {
-  createWallet,
-  removeWallet,
-  selectWallet,
-  setWalletLabel,
-  useWallets,
-  type WalletRegistryEntry,
-} from '../connection/walletRegistry';
+import { createWallet, selectWallet, setWalletLabel, useWallets, type WalletRegistryEntry } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
-import { getWalletAccount, hasDeviceMnemonic, removeDeviceMnemonic } from '../custody/accounts';
-import { dropVaultMnemonic, dropVaultWallet } from '../custody/vault';
+import { getWalletAccount, hasDeviceMnemonic } from '../custody/accounts';
 import '../i18n/en/app-send';
 import { useT } from '../i18n/translate';
-import { isDesktop } from '../platform/platformKind';
 import { addDeviceAccount } from '../stores/accountWallets';
-import { wipeWalletState } from '../stores/walletWipe';
+import { eraseWallet } from '../stores/removeWallet';
 import { Button } from '../ui/Button';
 import { ConfirmDialog } from '../ui/ConfirmDialog';
 import { Dialog } from '../ui/Dialog';
@@ -88,8 +78,7 @@ export function WalletList() {
           onCancel={() => setDialog(undefined)}
           onConfirm={() => {
             setDialog(undefined);
-            const others = wallets.filter((wallet) => wallet !== active);
-            void removing.run(() => eraseWallet(active, others).then(reload));
+            void removing.run(() => eraseWallet(active.token).then(reload));
           }}
         />
       )}
@@ -124,19 +113,6 @@ function WalletRow({ wallet: { token, label, address }, active, disabled, onClic
       {facts.filter(Boolean).join(' ')}
     </RowButton>
   );
-}
-
-/** Its key first leaves the host, so that a refusal there keeps the wallet whole. */
-async function eraseWallet({ token }: WalletRegistryEntry, others: readonly WalletRegistryEntry[]): Promise<void> {
-  if (isDesktop()) await forgetDesktopWallet(token);
-  await wipeWalletState(token);
-  await dropVaultWallet(token);
-  removeWallet(token);
-  if (others.every((other) => getWalletAccount(other.token) === undefined)) {
-    removeDeviceMnemonic();
-    await dropVaultMnemonic();
-  }
-  if (others[0]) selectWallet(others[0].token);
 }
 
 export function RenameWalletDialog({ wallet, onClose }: { wallet: WalletRegistryEntry; onClose: () => void }) {
