@@ -61,7 +61,7 @@ const onBoth: Session<'App' | 'Clipboard' | 'Haptics' | 'Biometric' | 'EmbeddedE
     stop: [undefined, undefined],
   },
 };
-const onOne: { android: Session<'Diagnostics' | 'BackgroundSync'>; ios: Session<'SecureStore'> } = {
+const onOne: { android: Session<'Diagnostics' | 'BackgroundSync' | 'BatteryOptimisation'>; ios: Session<'SecureStore'> } = {
   android: {
     Diagnostics: {
       config: [undefined, { salt: expect.any(String), level: 'normal' }],
@@ -77,6 +77,7 @@ const onOne: { android: Session<'Diagnostics' | 'BackgroundSync'>; ios: Session<
       disable: [undefined, undefined],
       forget: [undefined, undefined],
     },
+    BatteryOptimisation: { openSettings: [undefined, { opened: true }] },
   },
   ios: {
     SecureStore: {

@@ -68,7 +68,7 @@ export function phoneShell(kind: 'android' | 'ios', { folder, node, openWalletSe
       keepAlive() {}, // nothing here would end it
     },
   };
-  const onAndroid: Plugins<'Diagnostics' | 'BackgroundSync'> = {
+  const onAndroid: Plugins<'Diagnostics' | 'BackgroundSync' | 'BatteryOptimisation'> = {
     Diagnostics: {
       config: () => diagnostics.config,
       append: ({ lines }) => diagnostics.append(lines),
@@ -92,6 +92,9 @@ export function phoneShell(kind: 'android' | 'ios', { folder, node, openWalletSe
       forget() {
         configured = false;
       },
+    },
+    BatteryOptimisation: {
+      openSettings: () => ({ opened: true }), // the user comes back from it at once
     },
   };
   const onIos: Plugins<'SecureStore'> = {

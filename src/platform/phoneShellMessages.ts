@@ -70,6 +70,11 @@ export interface PhonePlugins {
     disable: () => void;
     forget: () => void;
   }>;
+  /** Where the user lets the app work while the phone sleeps. Android only. */
+  BatteryOptimisation: Plugin<{
+    /** Not every phone has such a screen. */
+    openSettings: () => { opened: boolean };
+  }>;
 }
 
 interface Plugin<Methods, Events = Record<never, never>> {

@@ -2,11 +2,20 @@ import { type ReactNode, useId } from 'react';
 import './Dialog.css';
 import { Modal } from './Modal';
 
+interface DialogProps {
+  title: ReactNode;
+  keys?: ReactNode;
+  onClose: () => void;
+  /** Escape and "back" don't close it. */
+  staysOnBack?: boolean;
+  children: ReactNode;
+}
+
 /** Only for what cannot be undone, and for short lists. `keys`: its buttons, the verb last. */
-export function Dialog(props: { title: ReactNode; keys?: ReactNode; onClose: () => void; children: ReactNode }) {
+export function Dialog(props: DialogProps) {
   const titleId = useId();
   return (
-    <Modal className="dialog" labelledBy={titleId} onClose={props.onClose}>
+    <Modal className="dialog" labelledBy={titleId} onClose={props.onClose} staysOnBack={props.staysOnBack}>
       <h2 className="title" id={titleId}>
         {props.title}
       </h2>

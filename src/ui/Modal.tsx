@@ -8,6 +8,8 @@ interface ModalProps {
   /** Id of the heading that names it. */
   labelledBy: string;
   onClose: () => void;
+  /** Escape and "back" don't close it. */
+  staysOnBack?: boolean | undefined;
   children: ReactNode;
 }
 
@@ -15,8 +17,8 @@ interface ModalProps {
  * What floats over the page. Behind it nothing can be reached; when it is gone, the focus is where it was.
  * No <dialog>: the browser would put it above the toasts, and nobody could hear or close those.
  */
-export function Modal({ className, labelledBy, onClose, children }: ModalProps) {
-  useBackHandler(true, onClose);
+export function Modal({ className, labelledBy, onClose, staysOnBack = false, children }: ModalProps) {
+  useBackHandler(!staysOnBack, onClose);
   // What is in it comes one step later: a dialog that opens together with its sheet must lie above it, and a field
   // may take the focus.
   const [isOpen, setOpen] = useState(false);
