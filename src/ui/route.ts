@@ -23,6 +23,18 @@ function onAddressChange(listener: () => void): () => void {
   return () => window.removeEventListener('hashchange', listener);
 }
 
+const screens = new Set<string>();
+
+/** The shell says which screens there are. */
+export function nameScreens(paths: readonly string[]): void {
+  for (const path of paths) screens.add(path);
+}
+
+/** Otherwise no button may lead there. */
+export function screenExists(path: string): boolean {
+  return screens.has(path);
+}
+
 /** `replace`: the page left is not one to come back to. */
 export function navigate(to: string, { replace = false } = {}): void {
   if (!replace) {
