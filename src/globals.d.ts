@@ -4,6 +4,8 @@ interface ImportMetaEnv {
   readonly VITE_ONION_SERVICE?: string;
   readonly VITE_CHAIN_GATEWAY?: string;
   readonly VITE_EXPLORER?: string;
+  readonly VITE_EXPLORER_SITE?: string;
+  readonly VITE_SOURCE_CODE?: string;
   readonly VITE_PRICE_FEED?: string;
   readonly VITE_DOWNLOADS?: string;
   readonly VITE_CHAIN_FILES?: string;

@@ -10,6 +10,9 @@ export const settings = {
   chainGateway: address(import.meta.env.VITE_CHAIN_GATEWAY),
   /** Block explorer API. */
   explorer: address(import.meta.env.VITE_EXPLORER),
+  /** Pages for people: the block explorer, and the source code of this app. */
+  explorerSite: address(import.meta.env.VITE_EXPLORER_SITE),
+  sourceCode: address(import.meta.env.VITE_SOURCE_CODE),
   /** Says what a coin costs, at /api/otc/price. */
   priceFeed: address(import.meta.env.VITE_PRICE_FEED),
   /** Folder of the desktop releases, with a "/" at its end; "releases.json" in it lists them. */

@@ -7,7 +7,7 @@ import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
 import { balancesHidden } from '../stores/hideBalances';
 import { takePendingPaymentLink } from '../stores/links';
-import { engineBusy, engineIdle, refreshBackgroundSync } from '../stores/phoneService';
+import { embeddedChosen, engineBusy, engineIdle, refreshBackgroundSync } from '../stores/phoneService';
 import { addPendingTx, type LocalTx, useLocalTxs } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { trimTrailingZeros } from '../ui/amountInput';
@@ -26,8 +26,10 @@ import { useWalletView } from '../wallet/useWalletView';
 import { useBackupPrompt } from './backupPrompt';
 import { ConnectionButton } from './ConnectionButton';
 import {
+  BackgroundPermissionPrompt,
   Dashboard,
   Onboarding,
+  PreviousWalletPinger,
   ReceiveCard,
   RecoverWallet,
   SeedBackup,
@@ -114,7 +116,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
           <div className="helpers">
             <LinkButton onClick={onClearRoute}>{t('app.backToWallet')}</LinkButton>
           </div>
-          <SettingsPane />
+          <SettingsPane status={status} />
         </main>
       );
     }
@@ -132,6 +134,10 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       <LanguageNotice />
       <WalletNotices hasWallet={status?.has_wallet} />
       <Suspense fallback={<Connecting />}>{body()}</Suspense>
+      <Suspense>
+        {status && <PreviousWalletPinger />}
+        {embeddedChosen() && <BackgroundPermissionPrompt />}
+      </Suspense>
       <Suspense>
         {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
         {isOpen && tab === 'send' && !isWatchOnlyWallet() && (

@@ -4,24 +4,26 @@ import { useT } from '../i18n/translate';
 import { type AccentName, ACCENTS, currentAccent, setAccent } from '../ui/appearance';
 import { Swatches } from '../ui/Swatches';
 
-export function AppearanceCard() {
+/** `onChange`: the accent is another now. */
+export function AppearanceCard({ onChange }: { onChange: () => void }) {
   const t = useT();
   return (
     <div className="stack">
       <p className="note">{t('appearanceCard.intro')}</p>
-      <AccentSwatches />
+      <AccentSwatches onChange={onChange} />
     </div>
   );
 }
 
 const COLOURS = Object.entries(ACCENTS).map(([name, { label, base }]) => ({ name: name as AccentName, label, base }));
 
-export function AccentSwatches({ disabled = false }: { disabled?: boolean }) {
+export function AccentSwatches({ disabled = false, onChange }: { disabled?: boolean; onChange?: () => void }) {
   const t = useT();
   const [accent, choose] = useState(currentAccent);
   const change = (name: AccentName) => {
     setAccent(name);
     choose(name);
+    onChange?.();
   };
   return (
     <Swatches label={t('appearanceCard.title')} colours={COLOURS} value={accent} onChange={change} disabled={disabled} />

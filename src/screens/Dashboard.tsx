@@ -3,6 +3,7 @@ import { Suspense } from 'react';
 import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
+import { isDesktop } from '../platform/platformKind';
 import type { LocalTx } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
@@ -11,7 +12,7 @@ import { canSpendNow } from '../wallet/presentStatus';
 import { pendingInCoins } from '../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from './HistoryList';
-import { SettingsPane } from './lazyScreens';
+import { BridgeUpdateBanner, NodeUpdateBanner, SettingsPane } from './lazyScreens';
 import type { WalletTab } from './walletTabs';
 
 interface DashboardProps {
@@ -33,6 +34,12 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
   return (
     <main className="page">
       <h1 className="unseen">{t('app.overviewAria')}</h1>
+      {isDesktop() && (
+        <Suspense>
+          <NodeUpdateBanner />
+          <BridgeUpdateBanner />
+        </Suspense>
+      )}
       <section className="stack split" aria-label={t('app.overviewAria')}>
         <BalanceHero status={status} txs={txs} stalled={stalled} />
         <div className="keys doing">
@@ -76,7 +83,7 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
         </div>
         {showsSettings && (
           <Suspense fallback={<p className="note">{t('app.loading')}</p>}>
-            <SettingsPane />
+            <SettingsPane status={status} />
           </Suspense>
         )}
       </section>

@@ -1,27 +1,39 @@
 import { useReducer } from 'react';
-import { cachedStatus } from '../connection/statusCache';
+import { browserWallet } from '../connection/browserWallet';
+import type { WalletStatus } from '../connection/serviceRecords';
 import { biometricUnlockEnabled } from '../custody/biometrics';
 import { appLockEnabled } from '../custody/vault';
 import '../i18n/en/app-settings';
-import '../i18n/en/diagnostics';
 import { useT } from '../i18n/translate';
 import { isDesktop } from '../platform/platformKind';
+import { useAccessTokenFieldShown } from '../stores/accessTokenField';
+import { backgroundSyncAvailable, embeddedChosen } from '../stores/phoneService';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
+import { ACCENTS, currentAccent } from '../ui/appearance';
 import { LanguageCard } from '../ui/LanguagePicker';
-import { navigate } from '../ui/route';
-import { RowButton, Rows, SettingsRow } from '../ui/Rows';
+import { Rows, SettingsRow } from '../ui/Rows';
 import { Section } from '../ui/Section';
-import { AppLockSetting } from './AppLockSetting';
+import { maintenanceEnabled } from '../wallet/noteMaintenance';
+import { AboutCard } from './AboutCard';
+import { AccessTokenSetting } from './AccessTokenSetting';
 import { AppearanceCard } from './AppearanceCard';
+import { AppLockSetting } from './AppLockSetting';
+import { AutoConsolidationCard } from './AutoConsolidationCard';
+import { BackgroundSyncCard } from './BackgroundSyncCard';
+import { DebugLogsCard } from './DebugLogsCard';
 import { NodeSourceSetting } from './NodeSourceSetting';
 import { RevealSeedCard } from './RevealSeedCard';
 import { walletCountText } from './settingsSummaries';
+import { StopWatching } from './StopWatching';
 import { VaultSetting } from './VaultSetting';
 import { WalletList } from './WalletList';
 
-export function SettingsPane() {
+/** A card that changes what its row says tells so with `redraw`. */
+export function SettingsPane({ status }: { status: WalletStatus }) {
   const t = useT();
   const [, redraw] = useReducer((times: number) => times + 1, 0);
+  const showsTokenField = useAccessTokenFieldShown();
+  const isInBrowser = browserWallet()?.isOn() ?? false;
   return (
     <>
       <Section label={t('settingsPane.sectionSecurity')}>
@@ -29,9 +41,13 @@ export function SettingsPane() {
           <SettingsRow title={t('settingsPane.appLock')} summary={t(appLockSummary())}>
             <AppLockSetting onChange={redraw} />
           </SettingsRow>
-          {!isWatchOnlyWallet() && (
+          {isWatchOnlyWallet() ? (
+            <SettingsRow title={t('settingsPane.viewOnlyWallet')} summary={t('settingsPane.noSpendingKey')} defaultOpen>
+              <StopWatching />
+            </SettingsRow>
+          ) : (
             <SettingsRow title={t('settingsPane.recoverySeed')} summary={t('settingsPane.backUp')}>
-              <RevealSeedCard expectedAddress={cachedStatus()?.address} />
+              <RevealSeedCard expectedAddress={status.address ?? undefined} />
             </SettingsRow>
           )}
         </Rows>
@@ -55,11 +71,36 @@ export function SettingsPane() {
       </Section>
       <Section label={t('settingsPane.sectionPreferences')}>
         <Rows>
-          <SettingsRow title={t('settingsPane.accentColor')}>
-            <AppearanceCard />
+          <SettingsRow title={t('settingsPane.accentColor')} summary={ACCENTS[currentAccent()].label}>
+            <AppearanceCard onChange={redraw} />
             <LanguageCard />
           </SettingsRow>
-          <RowButton title={t('diagnostics.open')} leads onClick={() => navigate('/diagnostics')} />
+          {backgroundSyncAvailable() && (
+            <SettingsRow title={t('settingsPane.backgroundSync')}>
+              <BackgroundSyncCard />
+            </SettingsRow>
+          )}
+          {!isInBrowser && (
+            <SettingsRow title={t('settingsPane.autoConsolidation')} summary={t(consolidationSummary())}>
+              <AutoConsolidationCard onChange={redraw} />
+            </SettingsRow>
+          )}
+          {!isInBrowser && (
+            <SettingsRow
+              title={t('settingsPane.accessTokenField')}
+              summary={t(showsTokenField ? 'settingsPane.shown' : 'settingsPane.hidden')}
+            >
+              <AccessTokenSetting />
+            </SettingsRow>
+          )}
+          <DebugLogsCard status={status} />
+        </Rows>
+      </Section>
+      <Section label={t('settingsPane.sectionAbout')}>
+        <Rows>
+          <SettingsRow title={t('settingsPane.aboutVesh')}>
+            <AboutCard />
+          </SettingsRow>
         </Rows>
       </Section>
     </>
@@ -69,4 +110,9 @@ export function SettingsPane() {
 function appLockSummary() {
   if (!appLockEnabled()) return 'settingsPane.off';
   return biometricUnlockEnabled() ? 'settingsPane.fingerprint' : 'settingsPane.on';
+}
+
+function consolidationSummary() {
+  if (!maintenanceEnabled()) return 'settingsPane.off';
+  return embeddedChosen() ? 'settingsPane.pausedOnPhone' : 'settingsPane.on';
 }

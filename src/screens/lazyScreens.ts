@@ -13,3 +13,10 @@ export const WatchWallet = later(async () => (await import('./WatchWallet')).Wat
 export const WalletSwitcher = later(async () => (await import('./WalletSwitcher')).WalletSwitcher);
 export const WalletdSetup = later(async () => (await import('./WalletdSetup')).WalletdSetup);
 export const RecoverWallet = later(async () => (await import('./RecoverWallet')).RecoverWallet);
+
+export const NodeUpdateBanner = later(async () => (await import('./UpdateBanners')).NodeUpdateBanner);
+export const BridgeUpdateBanner = later(async () => (await import('./UpdateBanners')).BridgeUpdateBanner);
+export const BackgroundPermissionPrompt = later(
+  async () => (await import('./BackgroundPermissionPrompt')).BackgroundPermissionPrompt,
+);
+export const PreviousWalletPinger = later(async () => (await import('../connection/previousWalletPing')).PreviousWalletPinger);

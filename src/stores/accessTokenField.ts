@@ -1,4 +1,5 @@
 // Whether connection forms show the field for a bearer token, which few services want.
+import { useSyncExternalStore } from 'react';
 import { storedValue } from '../platform/storedValue';
 
 const shown = storedValue({
@@ -8,6 +9,7 @@ const shown = storedValue({
 });
 
 export const accessTokenFieldShown = shown.get;
+export const useAccessTokenFieldShown = () => useSyncExternalStore(shown.subscribe, shown.get);
 
 export function setAccessTokenFieldShown(on: boolean): void {
   shown.set(on);
