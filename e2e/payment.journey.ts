@@ -33,7 +33,7 @@ test('from a new wallet to the first payment, and back from its phrase', async (
   await balance(phone, '107.47');
 
   await phone.getByRole('link', { name: 'Settings' }).click();
-  await button(phone, 'Accent colour').click();
+  await button(phone, 'Accent colour Green').click();
   await phone.getByRole('button', { name: 'Amber' }).click();
   await phone.reload();
   await phone.getByRole('link', { name: 'Wallet' }).click();

@@ -135,7 +135,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       <WalletNotices hasWallet={status?.has_wallet} />
       <Suspense fallback={<Connecting />}>{body()}</Suspense>
       <Suspense>
-        {status && <PreviousWalletPinger />}
+        {status?.has_wallet && <PreviousWalletPinger />}
         {embeddedChosen() && <BackgroundPermissionPrompt />}
       </Suspense>
       <Suspense>

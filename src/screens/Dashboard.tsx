@@ -1,5 +1,5 @@
 import Gear from 'lucide-react/icons/settings';
-import { Suspense } from 'react';
+import { lazy, Suspense } from 'react';
 import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
@@ -12,8 +12,10 @@ import { canSpendNow } from '../wallet/presentStatus';
 import { pendingInCoins } from '../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from './HistoryList';
-import { BridgeUpdateBanner, NodeUpdateBanner, SettingsPane } from './lazyScreens';
+import { SettingsPane } from './lazyScreens';
 import type { WalletTab } from './walletTabs';
+
+const UpdateBanners = lazy(async () => ({ default: (await import('./UpdateBanners')).UpdateBanners }));
 
 interface DashboardProps {
   status: WalletStatus;
@@ -36,8 +38,7 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
       <h1 className="unseen">{t('app.overviewAria')}</h1>
       {isDesktop() && (
         <Suspense>
-          <NodeUpdateBanner />
-          <BridgeUpdateBanner />
+          <UpdateBanners />
         </Suspense>
       )}
       <section className="stack split" aria-label={t('app.overviewAria')}>

@@ -3,14 +3,8 @@ import { happen, renderPage } from '../../tools/renderPage';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
 import { nameScreens } from '../ui/route';
-import { BridgeUpdateBanner, NodeUpdateBanner } from './UpdateBanners';
+import { UpdateBanners } from './UpdateBanners';
 
-const banners = (
-  <>
-    <NodeUpdateBanner />
-    <BridgeUpdateBanner />
-  </>
-);
 const OLD = { vesh_node: true, vesh_node_update_available: true, bridge_update_available: true };
 const [NODE, BRIDGE] = ['Node update available', 'Update mining software'];
 
@@ -19,7 +13,7 @@ afterEach(() => replaceClock());
 test('an update that no screen could install is not offered', async () => {
   const invoke = vi.fn<() => Promise<object>>(async () => ({ components: OLD }));
   vi.stubGlobal('veshDesktop', { invoke });
-  const { host } = await renderPage(banners);
+  const { host } = await renderPage(<UpdateBanners />);
   expect([host.textContent, invoke.mock.calls]).toEqual(['', []]);
   nameScreens(['/node', '/mine']); // for the tests below
 });
@@ -31,7 +25,7 @@ test.for<[config: object, shown: string[]]>([
   [{ components: { vesh_node: true } }, []],
 ])('%o shows %o', async ([config, shown]) => {
   vi.stubGlobal('veshDesktop', { invoke: async () => config });
-  const { host } = await renderPage(banners);
+  const { host } = await renderPage(<UpdateBanners />);
   for (const text of shown) expect(host.textContent).toContain(text);
   for (const title of [NODE, BRIDGE]) expect(host.textContent.includes(title)).toBe(shown.includes(title));
 });
@@ -40,7 +34,7 @@ test('a host that fails knows of no update, and is asked again', async () => {
   const time = new TestClock();
   let works = false;
   vi.stubGlobal('veshDesktop', { invoke: async () => (works ? { components: OLD } : Promise.reject('Busy.')) });
-  const { host } = await renderPage(banners);
+  const { host } = await renderPage(<UpdateBanners />);
   expect(host.textContent).toBe('');
   works = true;
   await happen(() => time.pass(60_000));

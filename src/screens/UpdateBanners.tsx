@@ -13,6 +13,15 @@ import { navigate, screenExists } from '../ui/route';
 
 const REFRESH_MS = 60_000;
 
+export function UpdateBanners() {
+  return (
+    <>
+      <NodeUpdateBanner />
+      <BridgeUpdateBanner />
+    </>
+  );
+}
+
 export function NodeUpdateBanner() {
   return <UpdateBanner to="/node" releaseOf={nodeRelease} title="nodeRunner.updateTitle" note="nodeRunner.updateNote" />;
 }

@@ -1,4 +1,5 @@
 // What the first screen has no need of.
+import { lazy } from 'react';
 import { later } from '../ui/later';
 
 export const Onboarding = later(async () => (await import('./Onboarding')).Onboarding);
@@ -14,9 +15,10 @@ export const WalletSwitcher = later(async () => (await import('./WalletSwitcher'
 export const WalletdSetup = later(async () => (await import('./WalletdSetup')).WalletdSetup);
 export const RecoverWallet = later(async () => (await import('./RecoverWallet')).RecoverWallet);
 
-export const NodeUpdateBanner = later(async () => (await import('./UpdateBanners')).NodeUpdateBanner);
-export const BridgeUpdateBanner = later(async () => (await import('./UpdateBanners')).BridgeUpdateBanner);
-export const BackgroundPermissionPrompt = later(
-  async () => (await import('./BackgroundPermissionPrompt')).BackgroundPermissionPrompt,
-);
-export const PreviousWalletPinger = later(async () => (await import('../connection/previousWalletPing')).PreviousWalletPinger);
+/** For some only: these don't load ahead. */
+export const BackgroundPermissionPrompt = lazy(async () => ({
+  default: (await import('./BackgroundPermissionPrompt')).BackgroundPermissionPrompt,
+}));
+export const PreviousWalletPinger = lazy(async () => ({
+  default: (await import('../connection/previousWalletPing')).PreviousWalletPinger,
+}));
