@@ -24,26 +24,27 @@ const phone = (kind: string, plugin = {}) =>
   vi.stubGlobal('veshPhone', { isNativePlatform: () => true, getPlatform: () => kind, registerPlugin: () => plugin });
 
 const SECURITY = ['App lock', 'Recovery seed'];
+const WALLET = ['Wallets', 'Contacts'];
 const SERVICE = ['Automatic consolidation', 'Access-token field'];
 const END = ['Debug logs', 'About Vesh'];
 test.for<[where: string, given: () => void, rows: string[]]>([
-  ['a browser', () => {}, [...SECURITY, 'Wallets', 'Accent colour', ...SERVICE, ...END]],
+  ['a browser', () => {}, [...SECURITY, ...WALLET, 'Accent colour', ...SERVICE, ...END]],
   [
     'a wallet that runs in the browser',
     () => plugBrowserWallet({ isOn: () => true } as BrowserWallet),
-    [...SECURITY, 'Wallets', 'Accent colour', ...END],
+    [...SECURITY, ...WALLET, 'Accent colour', ...END],
   ],
-  ['Android', () => phone('android'), [...SECURITY, 'Wallets', 'Accent colour', 'Background sync', ...SERVICE, ...END]],
-  ['iOS', () => phone('ios'), [...SECURITY, 'Wallets', 'Accent colour', ...SERVICE, ...END]],
+  ['Android', () => phone('android'), [...SECURITY, ...WALLET, 'Accent colour', 'Background sync', ...SERVICE, ...END]],
+  ['iOS', () => phone('ios'), [...SECURITY, ...WALLET, 'Accent colour', ...SERVICE, ...END]],
   [
     'a desktop',
     () => vi.stubGlobal('veshDesktop', {}),
-    [...SECURITY, 'Wallets', 'Security & backup', 'Wallet node', 'Accent colour', ...SERVICE, ...END],
+    [...SECURITY, ...WALLET, 'Security & backup', 'Wallet node', 'Accent colour', ...SERVICE, ...END],
   ],
   [
     'a wallet that is only watched',
     () => storeViewKey('ab'.repeat(96)),
-    ['App lock', 'View-only wallet', 'Wallets', 'Accent colour', ...SERVICE, ...END],
+    ['App lock', 'View-only wallet', ...WALLET, 'Accent colour', ...SERVICE, ...END],
   ],
 ])('the settings of %s', async ([, given, rows]) => {
   given();

@@ -20,6 +20,7 @@ import { AppearanceCard } from './AppearanceCard';
 import { AppLockSetting } from './AppLockSetting';
 import { AutoConsolidationCard } from './AutoConsolidationCard';
 import { BackgroundSyncCard } from './BackgroundSyncCard';
+import { ContactsCard } from './ContactsCard';
 import { DebugLogsCard } from './DebugLogsCard';
 import { NodeSourceSetting } from './NodeSourceSetting';
 import { RevealSeedCard } from './RevealSeedCard';
@@ -56,6 +57,9 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
         <Rows>
           <SettingsRow title={t('settingsPane.wallets')} summary={walletCountText()}>
             <WalletList />
+          </SettingsRow>
+          <SettingsRow title={t('settingsPane.contacts')}>
+            <ContactsCard />
           </SettingsRow>
           {isDesktop() && (
             <SettingsRow title={t('settingsPane.securityBackup')}>
