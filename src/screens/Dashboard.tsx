@@ -1,4 +1,3 @@
-import Gear from 'lucide-react/icons/settings';
 import { lazy, Suspense } from 'react';
 import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-shell';
@@ -7,12 +6,12 @@ import { isDesktop } from '../platform/platformKind';
 import type { LocalTx } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
-import { Tab, Tabs } from '../ui/Tabs';
 import { canSpendNow } from '../wallet/presentStatus';
 import { pendingInCoins } from '../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from './HistoryList';
-import { SettingsPane } from './lazyScreens';
+import { SettingsPane, SignaturesCard, VerifyPaymentProof } from './lazyScreens';
+import { WalletPanes } from './WalletPanes';
 import type { WalletTab } from './walletTabs';
 
 const UpdateBanners = lazy(async () => ({ default: (await import('./UpdateBanners')).UpdateBanners }));
@@ -32,7 +31,6 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
   const t = useT();
   const isViewOnly = isWatchOnlyWallet();
   const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
-  const showsSettings = tab === 'settings';
   return (
     <main className="page">
       <h1 className="unseen">{t('app.overviewAria')}</h1>
@@ -58,21 +56,10 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
           )}
         </div>
       </section>
-      <section aria-label={t('app.activityAria')}>
-        <Tabs label={t('app.sectionsAria')}>
-          <Tab selected={!showsSettings} data-diag="tab-history" onClick={() => onTab('history')}>
-            {t('appShell.tabHistory')}
-          </Tab>
-          <Tab
-            selected={showsSettings}
-            icon={Gear}
-            end
-            aria-label={t('appShell.tabSettings')}
-            data-diag="tab-settings"
-            onClick={() => onTab('settings')}
-          />
-        </Tabs>
-        <div hidden={showsSettings}>
+      <WalletPanes
+        tab={tab}
+        onTab={onTab}
+        history={
           <HistoryList
             txs={txs}
             arrivingVesh={pendingInCoins(status)}
@@ -81,13 +68,13 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
             synced={status.synced === true}
             daaScore={status.daa_score ?? 0}
           />
-        </div>
-        {showsSettings && (
-          <Suspense fallback={<p className="note">{t('app.loading')}</p>}>
-            <SettingsPane status={status} />
-          </Suspense>
-        )}
-      </section>
+        }
+        others={{
+          signatures: () => <SignaturesCard status={status} />,
+          tools: () => <VerifyPaymentProof />,
+          settings: () => <SettingsPane status={status} />,
+        }}
+      />
     </main>
   );
 }

@@ -26,20 +26,20 @@ const phone = (kind: string, plugin = {}) =>
 const SECURITY = ['App lock', 'Recovery seed'];
 const WALLET = ['Wallets', 'Contacts'];
 const SERVICE = ['Automatic consolidation', 'Access-token field'];
-const END = ['Debug logs', 'About Vesh'];
+const END = ['Debug logs', 'Signatures', 'About Vesh'];
 test.for<[where: string, given: () => void, rows: string[]]>([
-  ['a browser', () => {}, [...SECURITY, ...WALLET, 'Accent colour', ...SERVICE, ...END]],
+  ['a browser', () => {}, [...SECURITY, ...WALLET, 'Wallet tools', 'Accent colour', ...SERVICE, ...END]],
   [
     'a wallet that runs in the browser',
     () => plugBrowserWallet({ isOn: () => true } as BrowserWallet),
-    [...SECURITY, ...WALLET, 'Accent colour', ...END],
+    [...SECURITY, ...WALLET, 'Wallet tools', 'Accent colour', ...END],
   ],
   ['Android', () => phone('android'), [...SECURITY, ...WALLET, 'Accent colour', 'Background sync', ...SERVICE, ...END]],
   ['iOS', () => phone('ios'), [...SECURITY, ...WALLET, 'Accent colour', ...SERVICE, ...END]],
   [
     'a desktop',
     () => vi.stubGlobal('veshDesktop', {}),
-    [...SECURITY, ...WALLET, 'Security & backup', 'Wallet node', 'Accent colour', ...SERVICE, ...END],
+    [...SECURITY, ...WALLET, 'Security & backup', 'Wallet node', 'Accent colour', ...SERVICE, 'Debug logs', 'About Vesh'],
   ],
   [
     'a wallet that is only watched',

@@ -4,15 +4,17 @@ import type { WalletStatus } from '../connection/serviceRecords';
 import { biometricUnlockEnabled } from '../custody/biometrics';
 import { appLockEnabled } from '../custody/vault';
 import '../i18n/en/app-settings';
+import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
-import { isDesktop } from '../platform/platformKind';
+import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { useAccessTokenFieldShown } from '../stores/accessTokenField';
 import { backgroundSyncAvailable, embeddedChosen } from '../stores/phoneService';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { ACCENTS, currentAccent } from '../ui/appearance';
 import { LanguageCard } from '../ui/LanguagePicker';
-import { Rows, SettingsRow } from '../ui/Rows';
+import { Rows, SettingsLink, SettingsRow } from '../ui/Rows';
 import { Section } from '../ui/Section';
+import { useWideLayout } from '../ui/wideLayout';
 import { maintenanceEnabled } from '../wallet/noteMaintenance';
 import { AboutCard } from './AboutCard';
 import { AccessTokenSetting } from './AccessTokenSetting';
@@ -25,6 +27,7 @@ import { DebugLogsCard } from './DebugLogsCard';
 import { NodeSourceSetting } from './NodeSourceSetting';
 import { RevealSeedCard } from './RevealSeedCard';
 import { walletCountText } from './settingsSummaries';
+import { SignaturesCard } from './SignaturesCard';
 import { StopWatching } from './StopWatching';
 import { VaultSetting } from './VaultSetting';
 import { WalletList } from './WalletList';
@@ -33,6 +36,7 @@ import { WalletList } from './WalletList';
 export function SettingsPane({ status }: { status: WalletStatus }) {
   const t = useT();
   const [, redraw] = useReducer((times: number) => times + 1, 0);
+  const isWide = useWideLayout();
   const showsTokenField = useAccessTokenFieldShown();
   const isInBrowser = browserWallet()?.isOn() ?? false;
   return (
@@ -61,6 +65,7 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
           <SettingsRow title={t('settingsPane.contacts')}>
             <ContactsCard />
           </SettingsRow>
+          {!isWide && !isPhoneApp() && !isWatchOnlyWallet() && <SettingsLink title={t('appShell.tabTools')} to="tools" />}
           {isDesktop() && (
             <SettingsRow title={t('settingsPane.securityBackup')}>
               <VaultSetting />
@@ -98,6 +103,11 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
             </SettingsRow>
           )}
           <DebugLogsCard status={status} />
+          {!isWide && (
+            <SettingsRow title={t('settingsPane.signatures')}>
+              <SignaturesCard status={status} />
+            </SettingsRow>
+          )}
         </Rows>
       </Section>
       <Section label={t('settingsPane.sectionAbout')}>

@@ -7,6 +7,8 @@ export const Dashboard = later(async () => (await import('./Dashboard')).Dashboa
 export const SendCard = later(async () => (await import('./SendCard')).SendCard);
 export const ReceiveCard = later(async () => (await import('./ReceiveCard')).ReceiveCard);
 export const SettingsPane = later(async () => (await import('./SettingsPane')).SettingsPane);
+export const SignaturesCard = later(async () => (await import('./SignaturesCard')).SignaturesCard);
+export const VerifyPaymentProof = later(async () => (await import('./VerifyPaymentProof')).VerifyPaymentProof);
 export const SeedBackup = later(async () => (await import('./SeedBackup')).SeedBackup);
 export const ImportWallet = later(async () => (await import('./ImportWallet')).ImportWallet);
 export const RestoreFromFile = later(async () => (await import('./RestoreFromFile')).RestoreFromFile);
