@@ -8,6 +8,7 @@ import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { LinkButton } from '../ui/LinkButton';
 import { Tab, Tabs } from '../ui/Tabs';
 import { useWideLayout } from '../ui/wideLayout';
+import './WalletPanes.css';
 import { paneOf, tabBarPanes, type WalletPane, type WalletTab } from './walletTabs';
 
 interface WalletPanesProps {
@@ -43,7 +44,11 @@ export function WalletPanes({ tab, onTab, history, others }: WalletPanesProps) {
         <LinkButton onClick={() => onTab('history')}>{t('app.backToWallet')}</LinkButton>
       )}
       <div hidden={pane !== 'history'}>{history}</div>
-      {pane !== 'history' && <Suspense fallback={<p className="note">{t('app.loading')}</p>}>{others[pane]()}</Suspense>}
+      {pane !== 'history' && (
+        <div className="side-pane">
+          <Suspense fallback={<p className="note">{t('app.loading')}</p>}>{others[pane]()}</Suspense>
+        </div>
+      )}
     </section>
   );
 }
