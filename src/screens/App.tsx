@@ -120,7 +120,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
         </main>
       );
     }
-    const rest = { txs, tab, justSent, stalled: view.stalled, onTab: show, onSendAnother: sendTo };
+    const rest = { txs, tab, justSent, stalled: view.stalled, onTab: show, onSendAnother: sendTo, onRefresh: () => void loop.poll() };
     return <Dashboard status={status} {...rest} />;
   }
 

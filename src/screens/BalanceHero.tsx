@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { browserWallet } from '../connection/browserWallet';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { cachedStatus } from '../connection/statusCache';
+import '../i18n/en/app-shell';
 import '../i18n/en/status';
 import { languageTag } from '../i18n/languages';
 import { RichText } from '../i18n/RichText';
@@ -12,6 +13,7 @@ import { hasRecentLocalTx, type LocalTx } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { Dial } from '../ui/Dial';
 import { useAnimatedNumber, useElapsedSeconds, useHeldAmount, useLatch, useStickyFlag } from '../ui/displayHooks';
+import { LinkButton } from '../ui/LinkButton';
 import { Notice } from '../ui/Notice';
 import { Reading } from '../ui/Reading';
 import { Scale } from '../ui/Scale';
@@ -32,9 +34,10 @@ interface BalanceHeroProps {
   txs: readonly LocalTx[];
   /** The service has not answered for a few seconds. */
   stalled: boolean;
+  onManageNotes?: (() => void) | undefined;
 }
 
-export function BalanceHero({ status, txs, stalled }: BalanceHeroProps) {
+export function BalanceHero({ status, txs, stalled, onManageNotes }: BalanceHeroProps) {
   const lastKnown = loadLastKnown();
   const warming = useStickyFlag(status.warming === true, 6_000);
   const warmingSeconds = useElapsedSeconds(warming);
@@ -54,7 +57,7 @@ export function BalanceHero({ status, txs, stalled }: BalanceHeroProps) {
   return isRebuilding(status, lastKnown) ? (
     <Rebuilding {...props} />
   ) : (
-    <Known {...props} txs={txs} stalled={stalled} etaSeconds={etaSeconds} />
+    <Known {...props} txs={txs} stalled={stalled} etaSeconds={etaSeconds} onManageNotes={onManageNotes} />
   );
 }
 
@@ -115,13 +118,15 @@ interface KnownProps extends FaceProps {
   txs: readonly LocalTx[];
   stalled: boolean;
   etaSeconds: number | undefined;
+  onManageNotes: (() => void) | undefined;
 }
 
-function Known({ status, shown, txs, stalled, etaSeconds }: KnownProps) {
+function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: KnownProps) {
   const t = useT();
   const hidden = useHideBalances();
   const price = usePrice();
   const balance = balanceOf(status, txs);
+  const notes = status.note_count ?? 0;
   const decimals = coinsText(balance.total).split('.')[1]?.length ?? 0;
   const moving = useAnimatedNumber(balance.total);
   const isSyncing = useStickyFlag(!status.synced, 5_000);
@@ -132,6 +137,11 @@ function Known({ status, shown, txs, stalled, etaSeconds }: KnownProps) {
     <>
       <BalanceDial amount={hidden ? undefined : moving.toFixed(decimals)}>
         {usd ? <bdi className="num">≈ {usd}</bdi> : <span aria-hidden>&nbsp;</span>}
+        {onManageNotes && notes >= 2 && (
+          <LinkButton aria-label={t('app.notesAria')} onClick={onManageNotes}>
+            {t('app.notesManage', { count: notes, n: notes })}
+          </LinkButton>
+        )}
       </BalanceDial>
       <Reading
         across

@@ -95,10 +95,11 @@ interface ConfirmKeysProps extends PartsNoteProps {
   walletToken: string;
   status: WalletStatus | undefined;
   onBack: () => void;
+  onConsolidate: () => void;
   onSend: () => void;
 }
 
-export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onSend }: ConfirmKeysProps) {
+export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onConsolidate, onSend }: ConfirmKeysProps) {
   const t = useT();
   const isNew = useIsNew();
   const notes = Math.min(status?.note_count || 1, MAX_INPUTS_PER_TX);
@@ -108,6 +109,11 @@ export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onS
         <SendScene {...running} estimateMs={estimateProofMs('prepare', walletToken, notes, isWarm(status))} />
       ) : (
         <WhatWillHappen warming={status?.warming === true} />
+      )}
+      {inParts && !running && (
+        <Button kind="primary" onClick={onConsolidate}>
+          {t('send.consolidateFirst')}
+        </Button>
       )}
       <div className="sheet-keys">
         <Button disabled={running !== undefined} onClick={onBack}>

@@ -1,4 +1,5 @@
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useState } from 'react';
+import { browserWallet } from '../connection/browserWallet';
 import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
@@ -10,7 +11,7 @@ import { canSpendNow } from '../wallet/presentStatus';
 import { pendingInCoins } from '../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from './HistoryList';
-import { SettingsPane, SignaturesCard, VerifyPaymentProof } from './lazyScreens';
+import { ConsolidateDialog, SettingsPane, SignaturesCard, VerifyPaymentProof } from './lazyScreens';
 import { WalletPanes } from './WalletPanes';
 import type { WalletTab } from './walletTabs';
 
@@ -25,12 +26,16 @@ interface DashboardProps {
   /** The first transaction of the last payment. */
   justSent: string | undefined;
   onSendAnother: (to?: string) => void;
+  /** Asks for the status at once. */
+  onRefresh: () => void;
 }
 
-export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAnother }: DashboardProps) {
+export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
   const t = useT();
   const isViewOnly = isWatchOnlyWallet();
   const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
+  const [isManaging, setManaging] = useState(false);
+  const canManage = canSend && !isViewOnly && !browserWallet()?.isOn();
   return (
     <main className="page">
       <h1 className="unseen">{t('app.overviewAria')}</h1>
@@ -40,7 +45,12 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
         </Suspense>
       )}
       <section className="stack split" aria-label={t('app.overviewAria')}>
-        <BalanceHero status={status} txs={txs} stalled={stalled} />
+        <BalanceHero
+          status={status}
+          txs={txs}
+          stalled={stalled}
+          onManageNotes={canManage ? () => setManaging(true) : undefined}
+        />
         <div className="keys doing">
           <Button aria-label={t('app.receiveAria')} onClick={() => onTab('receive')}>
             {t('app.receive')}
@@ -66,7 +76,6 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
             justSent={justSent}
             {...(!isViewOnly && { onSendAnother })}
             synced={status.synced === true}
-            daaScore={status.daa_score ?? 0}
           />
         }
         others={{
@@ -75,6 +84,18 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
           settings: () => <SettingsPane status={status} />,
         }}
       />
+      {isManaging && (
+        <Suspense>
+          <ConsolidateDialog
+            status={status}
+            onClose={() => setManaging(false)}
+            onDone={() => {
+              setManaging(false);
+              onRefresh();
+            }}
+          />
+        </Suspense>
+      )}
     </main>
   );
 }

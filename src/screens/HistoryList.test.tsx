@@ -72,7 +72,7 @@ const own = (txid: string): LocalTx => {
 async function show(props: Partial<Parameters<typeof HistoryList>[0]> = {}) {
   const list = (more: typeof props = {}) => (
     <ToastProvider>
-      <HistoryList txs={NO_TXS} synced daaScore={0} {...props} {...more} />
+      <HistoryList txs={NO_TXS} synced {...props} {...more} />
     </ToastProvider>
   );
   const page = await renderPage(list());
@@ -174,4 +174,30 @@ test('hidden balances hide every amount', async () => {
   const detail = await openDetail(BALANCE_MASK);
   expect(detail.textContent).toContain('Network fee');
   expect(document.body.textContent).not.toMatch(/\d(\.\d+)? VESH/);
+});
+
+test('a history that comes back after a rescan is shown soon, and not waited for when there is none', async () => {
+  await happen(() => import('./RecoverHistoryDialog'));
+  const { change } = await show();
+  const says = (text: string) => expect(document.body.textContent).toContain(text);
+  const recover = async () => {
+    await press('Recover full history');
+    await press('Agree & recover');
+    says('Recovering your history');
+  };
+  await recover();
+  await happen(() => time.pass(60_000));
+  says('Nothing yet');
+
+  await recover();
+  await change({ synced: false });
+  await happen(() => time.pass(60_000));
+  says('Recovering your history');
+  await change({ synced: true });
+  says('Nothing yet');
+
+  await recover();
+  rows = [row(1)];
+  await happen(() => time.pass(2_000));
+  expect(countRows()).toBe(1);
 });

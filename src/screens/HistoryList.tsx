@@ -1,5 +1,6 @@
 import Check from 'lucide-react/icons/check';
 import { lazy, memo, Suspense, useMemo, useState, useSyncExternalStore } from 'react';
+import { browserWallet } from '../connection/browserWallet';
 import { onWalletsChange } from '../connection/walletChanges';
 import '../i18n/en/app-send';
 import { RichText } from '../i18n/RichText';
@@ -33,6 +34,7 @@ import {
   type Wanted,
 } from './historyModel';
 import { HistoryRows } from './HistoryRows';
+import { RescanButton, RescanKey } from './RescanButton';
 import { historyToken, useHistoryPages } from './useHistoryPages';
 
 const TxDetail = lazy(async () => ({ default: (await import('./TxDetail')).TxDetail }));
@@ -45,34 +47,32 @@ interface HistoryListProps {
   /** The first transaction of the last payment. */
   justSent?: string | undefined;
   onSendAnother?: ((to?: string) => void) | undefined;
-  /** This and the height of the chain are for rescans, which cannot be started from here yet. */
   synced: boolean;
-  daaScore: number;
 }
 
 /** What came in and went out. It goes on asking the service while another tab hides it. */
-export function HistoryList({ txs, arrivingVesh = 0, justSent, onSendAnother }: HistoryListProps) {
+export function HistoryList({ txs, arrivingVesh = 0, justSent, onSendAnother, synced }: HistoryListProps) {
   const token = useSyncExternalStore(onWalletsChange, historyToken);
-  const props = { token, txs, arrivingVesh, justSent, onSendAnother };
+  const props = { token, txs, arrivingVesh, justSent, onSendAnother, synced };
   return <WalletHistory key={token} {...props} />;
 }
 
 /** Fewer need no search. */
 const ROWS_WITHOUT_FILTERS = 3;
 
-interface WalletHistoryProps extends Pick<HistoryListProps, 'txs' | 'justSent' | 'onSendAnother'> {
+interface WalletHistoryProps extends Pick<HistoryListProps, 'txs' | 'justSent' | 'onSendAnother' | 'synced'> {
   token: string;
   arrivingVesh: number;
 }
 
 /** The page around it is drawn again every second, with each status. A long list need not be. */
 const WalletHistory = memo(function WalletHistory(props: WalletHistoryProps) {
-  const { token, txs, arrivingVesh, justSent, onSendAnother } = props;
+  const { token, txs, arrivingVesh, justSent, onSendAnother, synced } = props;
   const t = useT();
   const [showsAll, setShowsAll] = useState(false);
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
   const [selected, setSelected] = useState<HistoryEntry>();
-  const { page, newest, askOlder, loadOlder } = useHistoryPages(token, showsAll);
+  const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(token, synced, showsAll);
   const older = useTask();
   const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);
   const words = useOwnWords();
@@ -88,8 +88,11 @@ const WalletHistory = memo(function WalletHistory(props: WalletHistoryProps) {
         {!page && <RowsToCome />}
         {page && !arrivingNotice && (
           <Empty>
-            <p>{t('history.empty')}</p>
+            <p role="status">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
           </Empty>
+        )}
+        {page && !recovering && !browserWallet()?.isOn() && (
+          <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} onStarted={startRecovery} />
         )}
       </div>
     );
@@ -133,6 +136,7 @@ const WalletHistory = memo(function WalletHistory(props: WalletHistoryProps) {
           </>
         )}
         {page && <HeldNote {...heldPayments(page)} />}
+        <RescanButton label={t('history.somethingMissing')} hint={t('history.rescanHint')} />
         <p className="note">{t('history.recoveredNote')}</p>
         {page && rowsLoaded > 0 && <ExportHistory page={page} askOlder={askOlder} txs={txs} words={words} />}
       </footer>

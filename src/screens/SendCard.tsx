@@ -1,5 +1,5 @@
 // The payment form and its review, in one sheet.
-import { useEffect, useRef, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import '../i18n/en/app-send';
@@ -13,8 +13,10 @@ import { loadSendDraft, saveSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
 import { ErrorText } from '../ui/Field';
 import { Sheet } from '../ui/Sheet';
+import { useToast } from '../ui/Toasts';
 import { balanceCoinsOrLastKnown } from '../wallet/statusAmounts';
 import { ConfirmKeys, PartsNote, PaymentFacts } from './ConfirmPayment';
+import { ConsolidateDialog } from './lazyScreens';
 import { SeedTextArea } from './SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
 import { draftOf, EMPTY_FORM, feeRange, formOfRest, isWarm, readPaymentText, type SendForm, sendView, sentRows } from './sendModel';
@@ -34,11 +36,13 @@ interface SendCardProps {
 
 export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow, onClose }: SendCardProps) {
   const t = useT();
+  const toast = useToast();
   /** The form belongs to the wallet that it was opened for. */
   const [token] = useState(activeWalletToken);
   const [form, setForm] = useState(() => startOf(prefillTo, token));
   const [review, setReview] = useState<Review>();
-  const { running, error, clearError, seed, setSeed, inParts, send } = useSending(review);
+  const [isMerging, setMerging] = useState(false);
+  const { running, error, clearError, seed, setSeed, inParts, tryWhole, send } = useSending(review);
   const view = sendView(form, status, outflow);
   const tellSent = useRef(onSent); // a payment outlives many redraws of the caller
   useEffect(() => {
@@ -109,10 +113,16 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
 
   const { order, payer } = review;
   const state = { running, inParts, status };
-  const keys = { ...state, walletToken: payer.token, onBack: back, onSend: () => void pay(review) };
+  const keys = { ...state, walletToken: payer.token, onBack: back, onConsolidate: () => setMerging(true), onSend: () => void pay(review) };
   function back(): void {
     setReview(undefined);
     clearError();
+  }
+  function merged(): void {
+    setMerging(false);
+    setReview(undefined);
+    tryWhole();
+    toast.show('good', t('send.consolidationSentTitle'), t('send.consolidationSentBody'));
   }
   return (
     <Sheet
@@ -126,6 +136,11 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
         <PaymentFacts order={order} fee={feeRange(order.feeSompi, status?.note_count, inParts)} noteCount={status?.note_count} />
         {seedPrompt}
       </div>
+      {isMerging && status && (
+        <Suspense>
+          <ConsolidateDialog status={status} onClose={() => setMerging(false)} onDone={merged} />
+        </Suspense>
+      )}
     </Sheet>
   );
 }

@@ -16,6 +16,8 @@ export const WatchWallet = later(async () => (await import('./WatchWallet')).Wat
 export const WalletSwitcher = later(async () => (await import('./WalletSwitcher')).WalletSwitcher);
 export const WalletdSetup = later(async () => (await import('./WalletdSetup')).WalletdSetup);
 export const RecoverWallet = later(async () => (await import('./RecoverWallet')).RecoverWallet);
+export const ConsolidateDialog = later(async () => (await import('./ConsolidateDialog')).ConsolidateDialog);
+export const RecoverHistoryDialog = later(async () => (await import('./RecoverHistoryDialog')).RecoverHistoryDialog);
 
 /** For some only: these don't load ahead. */
 export const BackgroundPermissionPrompt = lazy(async () => ({

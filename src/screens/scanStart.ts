@@ -12,10 +12,15 @@ export interface ScanStart {
   height: string;
 }
 
-/** A DAA score; 0 for the whole chain. Fails above the tip: nothing would be found, as if the wallet were empty. */
-export function birthdayOf({ date, height }: ScanStart, tip: number): number {
-  if (clampSuggestion(height, tip)) {
-    throw new Error(t('onboard.birthdayAhead', { tip: tip.toLocaleString(languageTag(currentLanguage())) }));
-  }
-  return height ? Number(height) : birthdayFromDate(date, tip);
+/** A DAA score; 0 for the whole chain. */
+export function birthdayOf(start: ScanStart, tip: number): number {
+  const refused = refusedStart(start, tip);
+  if (refused) throw new Error(refused);
+  return start.height ? Number(start.height) : birthdayFromDate(start.date, tip);
+}
+
+/** Above the tip nothing would be found, as if the wallet were empty. Undefined when there is nothing to say. */
+export function refusedStart({ height }: ScanStart, tip: number): string | undefined {
+  if (clampSuggestion(height, tip) === undefined) return undefined;
+  return t('onboard.birthdayAhead', { tip: tip.toLocaleString(languageTag(currentLanguage())) });
 }

@@ -1,28 +1,21 @@
 // From "Confirm & send" to an outcome that the screen can show. It does not need the screen to stay.
 import { activeWalletToken } from '../connection/walletTokens';
-import { rememberWalletAccount } from '../custody/accounts';
-import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
+import { resolveDeviceSeed } from '../custody/deviceSeeds';
 import '../i18n/en/app-send';
 import '../i18n/en/modules';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
-import type { Network } from '../ledger/keys';
 import { clock } from '../platform/clock';
 import { engineBusy, setEngineBusy } from '../stores/phoneService';
 import { loadLocalTxs } from '../stores/sentLog';
 import { recordTiming } from '../stores/timing';
 import { knownRequestId, markUnknownSubmit, type SamePayment } from '../stores/unknownSubmits';
+import { activeNoteWork } from '../wallet/noteWork';
 import { paymentService } from '../wallet/paymentService';
 import { type AheadPrepare, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from '../wallet/pipeline';
 import { FragmentedWalletError, PartialSendError, type SentPart } from '../wallet/sendErrors';
 import { coinsOf, coinText } from './sendModel';
-
-/** The wallet that the payment was reviewed for. */
-export interface Payer {
-  token: string;
-  address: string;
-  network: Network;
-}
+import { checkWallet, LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
 
 export type SendOutcome =
   | { end: 'sent'; parts: readonly SentPart[] }
@@ -35,6 +28,7 @@ export type SendOutcome =
   | { end: 'failed'; message: string };
 
 interface SubmitOptions {
+  /** The wallet that the payment was reviewed for. */
   payer: Payer;
   /** When the user began to read what is to be paid. */
   reviewedAt: number;
@@ -46,8 +40,6 @@ interface SubmitOptions {
   ahead: AheadPrepare | undefined;
   onStage: (stage: SendStage, progress: SendProgress) => void;
 }
-
-export const WALLET_CHANGED_MID_SEND = 'wallet-changed-mid-send';
 
 export async function submitSend(order: SamePayment, options: SubmitOptions): Promise<SendOutcome> {
   // The screen may have been left and opened again while a payment runs.
@@ -64,7 +56,13 @@ export async function submitSend(order: SamePayment, options: SubmitOptions): Pr
 
 async function pay(order: SamePayment, options: SubmitOptions): Promise<SentPart[]> {
   const { payer, reviewedAt, warm, typedSeed, inParts, ahead, onStage } = options;
-  const seed = await spendingKey(payer, typedSeed);
+  const seed = await spendingKey(payer, typedSeed, { needed: 'send.needSeed', wrong: 'send.wrongSeed' });
+  const merge = activeNoteWork();
+  if (merge) {
+    const nothingYet = { part: 1, parts: 1, sentTv: 0, totalTv: coinsOf(order.amountSompi) };
+    onStage('warming', { ...nothingYet, note: t('send.finishingMerge') });
+    await merge;
+  }
   checkWallet(payer);
   const start = clock.pageNow();
   const payment = { ...sameAttempt({ ...order, multi: inParts }), seed, network: payer.network };
@@ -84,35 +82,10 @@ async function pay(order: SamePayment, options: SubmitOptions): Promise<SentPart
   return parts;
 }
 
-/** Another tab may choose another wallet at any time. */
-function checkWallet({ token }: Payer): void {
-  if (activeWalletToken() !== token) throw new Error(WALLET_CHANGED_MID_SEND);
-}
-
 /** The draft is there for all tabs, and one may have paid it while this one prepared or waited for its turn. */
 function checkOtherTabs({ to, amountSompi }: SamePayment, since: number): void {
   const paid = loadLocalTxs().find((tx) => tx.to === to && tx.amountTv === coinsOf(amountSompi) && tx.ts >= since);
   if (paid) throw new Error(`already sent (transaction ${paid.txid})`);
-}
-
-class LockedError extends Error {}
-
-async function spendingKey(payer: Payer, typedSeed: string): Promise<string> {
-  checkWallet(payer);
-  const { token, address } = payer;
-  try {
-    return await resolveDeviceSeed(address);
-  } catch (error) {
-    if (!(error instanceof Error) || error.message !== SEED_REQUIRED) throw error;
-  }
-  if (!isSeedText(typedSeed)) throw new LockedError(t('send.needSeed'));
-  const key = await resolveKeyForAddress(typedSeed, address).catch((error: unknown) => {
-    throw new LockedError(friendlyError(error)); // a word is wrong
-  });
-  if (!key) throw new LockedError(t('send.wrongSeed'));
-  await rememberWalletAccount(token, typedSeed, key);
-  await storeDeviceSeed(key.keyHex, token); // should that fail, it is asked for again next time
-  return key.keyHex;
 }
 
 /**

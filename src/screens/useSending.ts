@@ -2,7 +2,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { type SamePayment, sendKeyOf } from '../stores/unknownSubmits';
 import { type AheadPrepare, aheadMatches, type SendProgress, type SendStage } from '../wallet/pipeline';
-import { type Payer, prepareAhead, type SendOutcome, submitSend } from './submitSend';
+import type { Payer } from './spendingKey';
+import { prepareAhead, type SendOutcome, submitSend } from './submitSend';
 
 /** What the user has read and may confirm: that is paid, whatever comes into the form meanwhile. */
 export interface Review {
@@ -51,7 +52,12 @@ export function useSending(review: Review | undefined) {
     return outcome;
   }
 
-  return { running, error, clearError: () => setError(''), seed, setSeed, inParts, send };
+  /** It may fit now. */
+  function tryWhole(): void {
+    setTooLarge('');
+    setError('');
+  }
+  return { running, error, clearError: () => setError(''), seed, setSeed, inParts, tryWhole, send };
 }
 
 /** Has what is reviewed prepared. Gives the function that takes the result, once. */

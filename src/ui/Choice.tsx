@@ -8,10 +8,11 @@ interface ChoiceProps<Value extends string> {
   onChange: (value: Value) => void;
   /** Each option shows another view below. */
   tabs?: boolean;
+  disabled?: boolean;
 }
 
 /** One of a few, side by side. */
-export function Choice<Value extends string>({ label, options, value, onChange, tabs }: ChoiceProps<Value>) {
+export function Choice<Value extends string>({ label, options, value, onChange, tabs, disabled }: ChoiceProps<Value>) {
   const state = (chosen: boolean) =>
     tabs ? ({ role: 'tab', 'aria-selected': chosen } as const) : ({ role: 'radio', 'aria-checked': chosen } as const);
   // The tab key comes to the chosen one, or to the first while nothing is chosen.
@@ -24,6 +25,7 @@ export function Choice<Value extends string>({ label, options, value, onChange, 
           type="button"
           {...state(option.value === value)}
           tabIndex={option.value === reached ? 0 : -1}
+          disabled={disabled}
           onKeyDown={chooseWithArrows}
           onClick={() => onChange(option.value)}
         >
