@@ -70,3 +70,29 @@ test('a payment during which the service is lost is made once', async ({ context
   await balance(page, '97.47');
   await other.close();
 }, 30_000);
+
+test('a payment that does not fit into one transaction goes out whole once the notes are merged', async ({ context }) => {
+  // In a profile of its own: the browser complains about the refusal, as it should.
+  const other = await context.browser()!.newContext({ viewport: { width: 390, height: 844 } });
+  const page = await other.newPage();
+  const shop = await new TestWallet(`${browser}/daemon`).open();
+  await makeWallet(page);
+  await fund(page, ...Array<string>(100).fill('100000000'));
+  await balance(page, '200');
+
+  await order(page, shop.address, '190');
+  await button(page, 'Confirm & send').click();
+  await button(page, 'Consolidate first').click();
+  await button(page, 'Combine').click();
+  await button(page, 'Done').click();
+  await page.getByText('Wait for the new note to mature').waitFor();
+  await page.getByText('ready to spend right now').waitFor();
+
+  await control('blocks', { count: 1_000 });
+  await button(page, 'Review payment').click(); // what was typed is still there
+  await button(page, 'Confirm & send').click();
+  await page.getByText('− 190 VESH').waitFor();
+  await control('blocks', { count: 1_000 });
+  await shop.until(({ balance_tv }) => Number(balance_tv) === 290);
+  await other.close();
+}, 30_000);

@@ -127,6 +127,7 @@ function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: Known
   const price = usePrice();
   const balance = balanceOf(status, txs);
   const notes = status.note_count ?? 0;
+  const notesText = t('app.notesManage', { count: notes, n: notes });
   const decimals = coinsText(balance.total).split('.')[1]?.length ?? 0;
   const moving = useAnimatedNumber(balance.total);
   const isSyncing = useStickyFlag(!status.synced, 5_000);
@@ -138,8 +139,8 @@ function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: Known
       <BalanceDial amount={hidden ? undefined : moving.toFixed(decimals)}>
         {usd ? <bdi className="num">≈ {usd}</bdi> : <span aria-hidden>&nbsp;</span>}
         {onManageNotes && notes >= 2 && (
-          <LinkButton aria-label={t('app.notesAria')} onClick={onManageNotes}>
-            {t('app.notesManage', { count: notes, n: notes })}
+          <LinkButton aria-label={`${t('app.notesAria')}: ${notesText}`} onClick={onManageNotes}>
+            {notesText}
           </LinkButton>
         )}
       </BalanceDial>

@@ -157,18 +157,21 @@ function busyText(stage: SendStage | undefined) {
 function Progress({ run, walletToken }: { run: Run; walletToken: string | undefined }) {
   const t = useT();
   const { passes, pass, startedAt, stage } = run;
-  const elapsed = formatElapsedText(useElapsedSeconds(true) ?? 0);
-  const left = passes - (pass?.round ?? 0);
-  const perPass = walletToken && estimateProofMs('consolidate-pass', walletToken, MAX_INPUTS_PER_TX);
-  const msLeft = pass && left > 0 ? ((pass.endedAt - startedAt) / pass.round) * left : undefined;
+  const seconds = useElapsedSeconds(true) ?? 0;
+  const left = Math.max(1, passes - (pass?.round ?? 0));
+  const passMs = walletToken && estimateProofMs('consolidate-pass', walletToken, MAX_INPUTS_PER_TX);
+  const estimateMs = passMs ? passMs * left : undefined;
+  const msLeft = pass ? ((pass.endedAt - startedAt) / pass.round) * (passes - pass.round) : (estimateMs ?? 0) - seconds * 1_000;
   const facts = [
-    pass ? t('consolidateDialog.merged', { ...pass, count: passes }) : t('consolidateDialog.passOne', { passes }),
-    t('consolidateDialog.elapsed', { elapsed }),
-    msLeft !== undefined && t('consolidateDialog.left', { remaining: formatElapsedText(Math.round(msLeft / 1_000)) }),
+    pass
+      ? t('consolidateDialog.merged', { ...pass, count: Math.max(passes, pass.round) })
+      : t('consolidateDialog.passOne', { passes }),
+    t('consolidateDialog.elapsed', { elapsed: formatElapsedText(seconds) }),
+    msLeft > 0 && t('consolidateDialog.left', { remaining: formatElapsedText(Math.round(msLeft / 1_000)) }),
   ];
   return (
     <>
-      <SendScene stage={stage} estimateMs={perPass ? perPass * Math.max(1, left) : undefined} />
+      <SendScene stage={stage} estimateMs={estimateMs} untimed />
       <p className="note">{facts.filter(Boolean).join(' · ')}</p>
     </>
   );

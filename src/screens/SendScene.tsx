@@ -12,6 +12,8 @@ interface SendSceneProps {
   /** Of the whole operation. */
   estimateMs?: number | undefined;
   progress?: SendProgress | undefined;
+  /** Time passed and left is said beside it. */
+  untimed?: boolean;
 }
 
 const STEPS = { warming: 0, proving: 0, signing: 1, broadcasting: 2 } as const;
@@ -28,7 +30,7 @@ export function SendScene({ stage = 'proving', ...rest }: SendSceneProps) {
   );
 }
 
-function Stage({ stage, estimateMs, progress }: SendSceneProps & { stage: SendStage }) {
+function Stage({ stage, estimateMs, progress, untimed }: SendSceneProps & { stage: SendStage }) {
   useLanguage();
   const seconds = useElapsedSeconds(true) ?? 0;
   const remaining = stage === 'warming' ? undefined : formatRemaining(estimateMs, seconds * 1_000);
@@ -44,7 +46,7 @@ function Stage({ stage, estimateMs, progress }: SendSceneProps & { stage: SendSt
         below={<Steps labels={[t('sendScene.stepProve'), t('sendScene.stepSign'), t('sendScene.stepSend')]} active={STEPS[stage]} />}
       />
       <p className="note">{caption(stage, isSlow, progress)}</p>
-      {seconds >= 5 && (
+      {seconds >= 5 && !untimed && (
         <p className="note" aria-hidden>
           {[elapsed, remaining].filter(Boolean).join(' · ')}
         </p>

@@ -17,6 +17,7 @@ import { engineBusy } from '../stores/phoneService';
 import { addPendingTx } from '../stores/sentLog';
 import { loadTimingSamples } from '../stores/timing';
 import type { SamePayment } from '../stores/unknownSubmits';
+import { runMaintenancePass } from '../wallet/noteWork';
 import { sendView, sentRows } from './sendModel';
 import { prepareAhead, type SendOutcome, submitSend } from './submitSend';
 
@@ -98,6 +99,18 @@ test('nothing is sent when another wallet was chosen meanwhile', async () => {
   expect(await during).toEqual(changed);
   expect(await send()).toEqual(changed);
   expect(await received()).toBe(0);
+});
+
+test('a payment waits for a merge of notes that runs', async () => {
+  let end = () => {};
+  void runMaintenancePass(() => new Promise((resolve) => (end = resolve)));
+  const notes: (string | undefined)[] = [];
+  const payment = send(order(), { onStage: (_stage, { note }) => notes.push(note) });
+  await vi.waitUntil(() => notes.length > 0);
+  expect(notes).toEqual([t('send.finishingMerge')]);
+  expect(await received()).toBe(0);
+  end();
+  expect(await payment).toMatchObject({ end: 'sent' });
 });
 
 test('a payment with an unknown end is not paid twice', async () => {
