@@ -130,7 +130,8 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
       title={t('send.confirmTitle')}
       foot={<ConfirmKeys key={inParts ? 'parts' : 'whole'} {...keys} />}
     >
-      <div className="stack" ref={showFromTop}>
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- longer than many screens, and a keyboard scrolls only what it reaches */}
+      <div className="stack" tabIndex={0} ref={showFromTop}>
         {alert}
         <PartsNote {...state} />
         <PaymentFacts order={order} fee={feeRange(order.feeSompi, status?.note_count, inParts)} noteCount={status?.note_count} />
