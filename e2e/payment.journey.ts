@@ -75,10 +75,12 @@ test('a payment that does not fit into one transaction goes out whole once the n
   // In a profile of its own: the browser complains about the refusal, as it should.
   const other = await context.browser()!.newContext({ viewport: { width: 390, height: 844 } });
   const page = await other.newPage();
-  const shop = await new TestWallet(`${browser}/daemon`).open();
-  await makeWallet(page);
-  await fund(page, ...Array<string>(100).fill('100000000'));
-  await balance(page, '200');
+  const open = () => new TestWallet(`${browser}/daemon`).open();
+  const [payer, shop] = await Promise.all([open(), open()]);
+  await control('pay', { to: payer.address, amounts: Array<string>(100).fill('100000000') });
+  await control('blocks', { count: 1_000 });
+  await page.goto(browser);
+  await importWallet(page, payer.phrase, '200');
 
   await order(page, shop.address, '190');
   await button(page, 'Confirm & send').click();

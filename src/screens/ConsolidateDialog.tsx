@@ -21,8 +21,8 @@ import { Notice } from '../ui/Notice';
 import { Sheet } from '../ui/Sheet';
 import type { ConsolidationResult } from '../wallet/consolidate';
 import { formatElapsedText } from '../wallet/durations';
-import { type SendStage, toSompi } from '../wallet/pipeline';
-import { spendableCoins } from '../wallet/statusAmounts';
+import type { SendStage } from '../wallet/pipeline';
+import { spendableSompi } from '../wallet/statusAmounts';
 import { changeNotes, expectedPasses } from './changeNotes';
 import { SeedTextArea } from './SeedTextArea';
 import { coinText } from './sendModel';
@@ -141,11 +141,6 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
       )}
     </Sheet>
   );
-}
-
-function spendableSompi(status: WalletStatus): bigint {
-  const sompi = status.spendable_sompi === undefined ? toSompi(spendableCoins(status)) : BigInt(status.spendable_sompi);
-  return sompi > 0n ? sompi : 0n;
 }
 
 function busyText(stage: SendStage | undefined) {
