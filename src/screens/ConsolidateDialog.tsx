@@ -153,14 +153,13 @@ function Progress({ run, walletToken }: { run: Run; walletToken: string | undefi
   const t = useT();
   const { passes, pass, startedAt, stage } = run;
   const seconds = useElapsedSeconds(true) ?? 0;
-  const left = Math.max(1, passes - (pass?.round ?? 0));
+  const done = pass?.round ?? 0;
   const passMs = walletToken && estimateProofMs('consolidate-pass', walletToken, MAX_INPUTS_PER_TX);
-  const estimateMs = passMs ? passMs * left : undefined;
-  const msLeft = pass ? ((pass.endedAt - startedAt) / pass.round) * (passes - pass.round) : (estimateMs ?? 0) - seconds * 1_000;
+  const estimateMs = passMs ? passMs * Math.max(1, passes - done) : undefined;
+  // By what this run has taken so far, or until then by earlier ones.
+  const msLeft = pass ? ((pass.endedAt - startedAt) / done) * (passes - done) : (estimateMs ?? 0) - seconds * 1_000;
   const facts = [
-    pass
-      ? t('consolidateDialog.merged', { ...pass, count: Math.max(passes, pass.round) })
-      : t('consolidateDialog.passOne', { passes }),
+    pass ? t('consolidateDialog.merged', { ...pass, count: Math.max(passes, done) }) : t('consolidateDialog.passOne', { passes }),
     t('consolidateDialog.elapsed', { elapsed: formatElapsedText(seconds) }),
     msLeft > 0 && t('consolidateDialog.left', { remaining: formatElapsedText(Math.round(msLeft / 1_000)) }),
   ];
