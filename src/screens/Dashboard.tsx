@@ -11,7 +11,7 @@ import { canSpendNow } from '../wallet/presentStatus';
 import { pendingInCoins } from '../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from './HistoryList';
-import { ConsolidateDialog, SettingsPane, SignaturesCard, VerifyPaymentProof } from './lazyScreens';
+import { ConsolidateDialog, NoteMaintenance, SettingsPane, SignaturesCard, VerifyPaymentProof } from './lazyScreens';
 import { WalletPanes } from './WalletPanes';
 import type { WalletTab } from './walletTabs';
 
@@ -84,8 +84,11 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
           settings: () => <SettingsPane status={status} />,
         }}
       />
-      {isManaging && (
-        <Suspense>
+      <Suspense>
+        {!isViewOnly && (
+          <NoteMaintenance status={status} busy={isManaging || tab === 'send' || justSent !== undefined} onMerged={onRefresh} />
+        )}
+        {isManaging && (
           <ConsolidateDialog
             status={status}
             onClose={() => setManaging(false)}
@@ -94,8 +97,8 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
               onRefresh();
             }}
           />
-        </Suspense>
-      )}
+        )}
+      </Suspense>
     </main>
   );
 }

@@ -9,6 +9,7 @@ export const ReceiveCard = later(async () => (await import('./ReceiveCard')).Rec
 export const SettingsPane = later(async () => (await import('./SettingsPane')).SettingsPane);
 export const SignaturesCard = later(async () => (await import('./SignaturesCard')).SignaturesCard);
 export const VerifyPaymentProof = later(async () => (await import('./VerifyPaymentProof')).VerifyPaymentProof);
+export const NoteMaintenance = later(async () => (await import('./NoteMaintenance')).NoteMaintenance);
 export const SeedBackup = later(async () => (await import('./SeedBackup')).SeedBackup);
 export const ImportWallet = later(async () => (await import('./ImportWallet')).ImportWallet);
 export const RestoreFromFile = later(async () => (await import('./RestoreFromFile')).RestoreFromFile);
