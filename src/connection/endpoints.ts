@@ -79,7 +79,8 @@ export const walletdApi = {
   verifyProof: (proof: object) => post<ProofVerdict>('/api/proof/verify', proof, 30_000),
 
   scanReceiptExport: () => get<ScanReceipt>('/api/wallet/scan-receipt', 120_000),
-  scanReceiptImport: (receipt: string) => post<{ adopted: boolean }>('/api/wallet/scan-receipt', { receipt }, 120_000),
+  scanReceiptImport: (receipt: string, walletToken?: string) =>
+    post<{ adopted: boolean }>('/api/wallet/scan-receipt', { receipt }, 120_000, walletToken),
 
   // For services that hold a wallet's keys. This app's wallets keep theirs on the device, so no screen asks these.
   send: (to: string, amountTv: string, fee?: number, memo?: string) =>

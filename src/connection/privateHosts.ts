@@ -3,9 +3,9 @@ import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 import { isOnionUrl, isOpenNetwork, isPrivateIPv4 } from '../platform/privacyMode';
 
-/** `fetch` for hosts that the user or a service may choose. */
-export async function fetchPrivately(url: string, options: RequestInit): Promise<Response> {
-  assertPrivateReachable(url);
+/** `fetch` for hosts that the user or a service may choose. `leavesTor`: the user is on the way to this one. */
+export async function fetchPrivately(url: string, options: RequestInit, leavesTor = false): Promise<Response> {
+  if (!leavesTor) assertPrivateReachable(url);
   // A redirect could lead the request, with the wallet's token, out to the open internet.
   const mayLeave = isOpenNetwork() && !isOnionUrl(url);
   return fetch(url, mayLeave ? options : { ...options, redirect: 'error' });

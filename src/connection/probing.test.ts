@@ -112,7 +112,7 @@ test('the health of a service is asked for by nobody in particular, its status b
     return {};
   };
   const server = await listen(0, { 'GET /*': note }, new Troubles());
-  expect(await connectWalletd(server.origin, ' secret ', 5_000, 'e'.repeat(32))).toBe(server.origin);
+  expect(await connectWalletd(server.origin, ' secret ', 5_000, { walletToken: 'e'.repeat(32) })).toBe(server.origin);
   await server.close();
   expect(seen).toEqual([
     ['/health', undefined, undefined],
@@ -144,4 +144,7 @@ test('a web page takes https only, and Tor keeps the app from public services', 
   await expect(connectWalletd('')).rejects.toThrow('Enter a valid wallet-service address.');
   setStored('wallet_embedded_tor', '1');
   await expect(connectWalletd('https://wallet.invalid')).rejects.toThrow('Blocked: wallet.invalid is not reachable privately');
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('asked')));
+  await expect(connectWalletd('https://wallet.invalid', '', 5_000, { leavesTor: true })).rejects.toThrow('asked');
+  vi.unstubAllGlobals();
 });

@@ -11,17 +11,24 @@ import { credentials, isGood, walletdCall } from './transport';
 import { messageOf, WalletdUnauthorizedError } from './walletdErrors';
 import { ensureWalletToken } from './walletTokens';
 
-/** Gives the address that works. `timeoutMs` is for each request; `walletToken` for a wallet that is not active yet. */
+interface TestOptions {
+  /** Of a wallet that is not active yet. */
+  walletToken?: string | undefined;
+  /** With Tor for everything, a public service is out of reach, unless the user is leaving Tor for it. */
+  leavesTor?: boolean;
+}
+
+/** Gives the address that works. `timeoutMs` is for each request. */
 export async function connectWalletd(
   address: string,
   bearer = '',
   timeoutMs = 5_000,
-  walletToken = ensureWalletToken(),
+  { walletToken = ensureWalletToken(), leavesTor = false }: TestOptions = {},
 ): Promise<string> {
   const candidates = candidateServiceUrls(address);
   if (candidates.length === 0) throw new Error(t('api.enterValidAddress'));
   const probe = (url: string, path: string, headers: Record<string, string>) =>
-    probeRequest({ url, path, headers, timeoutMs, walletToken });
+    probeRequest({ url, path, headers, timeoutMs, walletToken, leavesTor });
 
   const failures: string[] = [];
   for (const url of candidates) {
@@ -64,17 +71,18 @@ interface Probe {
   timeoutMs: number;
   /** For the desktop host, which makes its own headers. */
   walletToken: string;
+  leavesTor: boolean;
 }
 
 /** Gives the status of the answer. The desktop host also tries public services while Tor is on: that is how one leaves it. */
-async function probeRequest({ url, path, headers, timeoutMs, walletToken }: Probe): Promise<number> {
+async function probeRequest({ url, path, headers, timeoutMs, walletToken, leavesTor }: Probe): Promise<number> {
   if (isDesktop()) {
     const request = { method: 'GET', path, body: null, walletToken, timeoutMs, base: url };
     return (await callHost('wallet_api_request', request)).status;
   }
   const limit = new TimeLimit(timeoutMs);
   try {
-    return (await fetchPrivately(url + path, { headers, signal: limit.signal })).status;
+    return (await fetchPrivately(url + path, { headers, signal: limit.signal }, leavesTor)).status;
   } catch (error) {
     if (limit.signal.aborted) throw new Error(t('api.timedOutAfter', { secs: Math.round(timeoutMs / 1_000) }), { cause: error });
     throw error;

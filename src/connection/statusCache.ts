@@ -22,6 +22,7 @@ const TELLING = [
   'error',
   'missing_history',
   'watch_only',
+  'private_sends',
 ] as const satisfies (keyof WalletStatus)[];
 const PROGRESS = ['warming_done_leaves', 'warming_total_leaves', 'warming_pct', 'warming_eta_secs'] as const;
 const REWRITE_AFTER_MS = 5_000;

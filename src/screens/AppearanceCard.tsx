@@ -17,7 +17,7 @@ export function AppearanceCard({ onChange }: { onChange: () => void }) {
 
 const COLOURS = Object.entries(ACCENTS).map(([name, { label, base }]) => ({ name: name as AccentName, label, base }));
 
-export function AccentSwatches({ disabled = false, onChange }: { disabled?: boolean; onChange?: () => void }) {
+export function AccentSwatches({ onChange }: { onChange?: () => void }) {
   const t = useT();
   const [accent, choose] = useState(currentAccent);
   const change = (name: AccentName) => {
@@ -25,7 +25,5 @@ export function AccentSwatches({ disabled = false, onChange }: { disabled?: bool
     choose(name);
     onChange?.();
   };
-  return (
-    <Swatches label={t('appearanceCard.title')} colours={COLOURS} value={accent} onChange={change} disabled={disabled} />
-  );
+  return <Swatches label={t('appearanceCard.title')} colours={COLOURS} value={accent} onChange={change} />;
 }

@@ -2,7 +2,6 @@ import { type FormEvent, lazy, Suspense, useEffect, useState } from 'react';
 import { whileSwitchingChainSource } from '../connection/chainSwitch';
 import { loadDesktopConfig, setNodeSource } from '../connection/desktopConfig';
 import { parsePairingLink } from '../connection/pairingLink';
-import { setWalletdBase, setWalletdBearer } from '../connection/walletdBase';
 import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
 import { clock, every } from '../platform/clock';
@@ -11,14 +10,7 @@ import { isDesktop } from '../platform/platformKind';
 import { LOCAL_NODE_RPC_ADDR, NODE_ADDR_PLACEHOLDER } from '../platform/ports';
 import { settings } from '../platform/settings';
 import { accessTokenFieldShown } from '../stores/accessTokenField';
-import {
-  embeddedAvailable,
-  ensureEmbedded,
-  type FastSyncSetting,
-  refreshBackgroundSync,
-  setEmbeddedBackupNode,
-  setEmbeddedChosen,
-} from '../stores/phoneService';
+import { embeddedAvailable } from '../stores/phoneService';
 import { type ConnectionProfile, nodeProfiles, walletdProfiles } from '../stores/profiles';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
@@ -28,7 +20,7 @@ import { Rows } from '../ui/Rows';
 import { connectionFacts } from './connectionFacts';
 import { isPublicService, matchedProfile } from './connectionModel';
 import { ConnectionOption } from './ConnectionOption';
-import { connectFar, connectService } from './connectTo';
+import { connectFar, connectPhone, connectService, type PhoneChoice, reloadWhenIdle } from './connectTo';
 import { OrbotHelp } from './OrbotHelp';
 import { RunOnPhoneOption } from './RunOnPhoneOption';
 
@@ -72,7 +64,7 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
     onChange();
   }
   const showError = (failure: unknown) => setError(failure instanceof Error ? failure.message : String(failure));
-  const thenReload = (work: Promise<unknown>) => work.then(() => location.reload());
+  const thenReload = (work: Promise<unknown>) => work.then(reloadWhenIdle);
 
   const switchNode = (name: string, mode: 'remote' | 'local' | 'custom', address?: string) =>
     attempt(name, async () => {
@@ -80,18 +72,10 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
       onClose();
     });
 
-  const runOnPhone = (node: string, tor: boolean, backupNode: string, fastSync: FastSyncSetting) =>
+  const runOnPhone = (choice: PhoneChoice) =>
     attempt(
       'phone',
-      async () => {
-        setEmbeddedBackupNode(backupNode);
-        const url = await ensureEmbedded(node, tor, true, fastSync);
-        setEmbeddedChosen(true);
-        setWalletdBase(url);
-        setWalletdBearer('');
-        await refreshBackgroundSync();
-        onClose();
-      },
+      () => connectPhone(choice).then(onClose),
       (failure) => setError((failure instanceof Error && failure.message) || t('connectionButton.engineStartFailed')),
     );
 
@@ -108,7 +92,7 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
     void attempt('add', async () => {
       const url = await connectService(text);
       walletdProfiles.save(t('connectionButton.defaultPairedName'), url, link.accessToken);
-      location.reload();
+      await reloadWhenIdle();
     });
   }
 
@@ -141,7 +125,7 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
             busy={busy !== ''}
             starting={busy === 'phone'}
             tag={t(busy === 'phone' ? 'connectionButton.starting' : onPhone ? 'connectionButton.on' : 'connectionButton.use')}
-            onStart={(...choice) => void runOnPhone(...choice)}
+            onStart={(choice) => void runOnPhone(choice)}
           />
         )}
         {settings.walletService && (
@@ -224,7 +208,7 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
             const url = await connectService(address, token);
             const host = address.replace(/^[a-z+]+:\/\//i, '').split(/[/?#]/)[0];
             walletdProfiles.save(host || t('connectionButton.labelMyWalletd'), url, token);
-            location.reload();
+            await reloadWhenIdle();
           })
         }
       />

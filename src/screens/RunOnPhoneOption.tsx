@@ -2,28 +2,27 @@ import { type FormEvent, useState } from 'react';
 import '../i18n/en/screens';
 import { useT } from '../i18n/translate';
 import {
-  DEFAULT_CHAIN_FILES_URL,
   embeddedBackupNode,
   embeddedChainFilesUrl,
   embeddedFastSync,
   embeddedPrimaryNode,
   embeddedTor,
   embeddedUsingBackup,
-  type FastSyncSetting,
   isPublicVeshNode,
-  validChainFilesUrl,
 } from '../stores/phoneService';
 import { Button } from '../ui/Button';
 import { Hint, TextField } from '../ui/Field';
 import { Switch } from '../ui/Switch';
 import { ConnectionOption } from './ConnectionOption';
+import type { PhoneChoice } from './connectTo';
+import { FastSyncFields, isSoundFastSync, shownFastSync } from './FastSyncFields';
 
 interface RunOnPhoneOptionProps {
-  active?: boolean;
+  active?: boolean | undefined;
   busy: boolean;
   starting: boolean;
-  tag: string;
-  onStart: (node: string, tor: boolean, backupNode: string, fastSync: FastSyncSetting) => void;
+  tag: string | undefined;
+  onStart: (choice: PhoneChoice) => void;
 }
 
 /** The wallet service on this phone: the first press shows its settings, the next one starts it. */
@@ -33,23 +32,13 @@ export function RunOnPhoneOption({ active, busy, starting, tag, onStart }: RunOn
   const [node, setNode] = useState(embeddedPrimaryNode);
   const [backup, setBackup] = useState(embeddedBackupNode);
   const [tor, setTor] = useState(embeddedTor);
-  const [fast, setFast] = useState(embeddedFastSync);
-  const [url, setUrl] = useState(() => embeddedChainFilesUrl() || DEFAULT_CHAIN_FILES_URL);
-  const usesFiles = fast && !tor;
-  const badUrl = usesFiles && !validChainFilesUrl(url);
+  const [fastSync, setFastSync] = useState(() => shownFastSync({ on: embeddedFastSync(), url: embeddedChainFilesUrl() }));
+  const isSound = tor || isSoundFastSync(fastSync);
 
-  const start = () => onStart(node.trim(), tor, backup.trim(), { on: fast, url });
+  const start = () => isSound && onStart({ node: node.trim(), backupNode: backup.trim(), tor, fastSync });
   function submit(event: FormEvent): void {
     event.preventDefault();
     start();
-  }
-  function fastHint(): string {
-    if (tor) return t('runOnPhoneOption.fastOffTor');
-    if (!fast) return t('runOnPhoneOption.fastOff');
-    if (badUrl) return t('runOnPhoneOption.fastBadUrl');
-    const isDefault = url === DEFAULT_CHAIN_FILES_URL;
-    if (isDefault && !isPublicVeshNode(node)) return t('runOnPhoneOption.fastOffOwnNode');
-    return t(isDefault ? 'runOnPhoneOption.fastHintDefault' : 'runOnPhoneOption.fastHint');
   }
 
   return (
@@ -89,25 +78,14 @@ export function RunOnPhoneOption({ active, busy, starting, tag, onStart }: RunOn
             checked={tor}
             onChange={setTor}
           />
-          <Switch
-            label={t('runOnPhoneOption.fastTitle')}
-            detail={fastHint()}
-            disabled={busy || tor}
-            data-diag="fast-sync"
-            checked={usesFiles}
-            onChange={setFast}
+          <FastSyncFields
+            value={fastSync}
+            onChange={setFastSync}
+            node={isPublicVeshNode(node) ? 'remote' : 'custom'}
+            overTor={tor}
+            disabled={busy}
           />
-          {usesFiles && (
-            <TextField
-              label={t('runOnPhoneOption.fastUrlLabel')}
-              placeholder={t('runOnPhoneOption.fastUrlPlaceholder')}
-              code
-              disabled={busy}
-              value={url}
-              onChange={setUrl}
-            />
-          )}
-          <Button type="submit" kind="primary" busy={starting} disabled={busy || badUrl}>
+          <Button type="submit" kind="primary" busy={starting} disabled={busy || !isSound}>
             {t(starting ? 'runOnPhoneOption.starting' : 'runOnPhoneOption.start')}
           </Button>
         </form>

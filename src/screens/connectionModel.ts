@@ -26,7 +26,16 @@ export function matchedProfile({ desktop, base, config, profiles }: ConnectionFa
 }
 
 export function isPublicService({ base, onion, publicHost }: ConnectionFacts): boolean {
-  return !onion && (base.endsWith('/daemon') || (publicHost !== '' && base.includes(publicHost)));
+  return !onion && (base.endsWith('/daemon') || (publicHost !== '' && base.toLowerCase().includes(publicHost)));
+}
+
+export type ConnectionWay = 'phone' | 'browser' | 'tor' | 'public' | 'custom';
+
+export function connectionWay(facts: ConnectionFacts): ConnectionWay {
+  if (facts.onPhone) return 'phone';
+  if (facts.inBrowser) return 'browser';
+  if (facts.onion) return 'tor';
+  return isPublicService(facts) ? 'public' : 'custom';
 }
 
 /** A text's key, or the name that the user gave. */

@@ -5,7 +5,7 @@ import '../i18n/en/app-settings';
 import '../i18n/en/app-shell';
 import { t } from '../i18n/translate';
 import { connectionFacts } from './connectionFacts';
-import { isPublicService } from './connectionModel';
+import { connectionWay } from './connectionModel';
 
 export function walletCountText(): string {
   return t('walletCountLabel.wallets', { count: listWallets().length });
@@ -13,9 +13,6 @@ export function walletCountText(): string {
 
 /** Who can see what this wallet asks for. */
 export function networkPrivacySummary(): string {
-  const facts = connectionFacts();
-  if (facts.onPhone) return t('networkPrivacyLabel.phone');
-  if (facts.inBrowser) return t('connectionButton.labelBrowser');
-  if (facts.onion) return t('networkPrivacyLabel.tor');
-  return t(isPublicService(facts) ? 'networkPrivacyLabel.public' : 'networkPrivacyLabel.custom');
+  const way = connectionWay(connectionFacts());
+  return t(way === 'browser' ? 'connectionButton.labelBrowser' : `networkPrivacyLabel.${way}`);
 }

@@ -7,6 +7,7 @@ import { clock } from '../platform/clock';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { getStored, removeStored } from '../platform/storage';
+import { forgetScanReceipt } from './scanReceipt';
 import { forgetSendDraftOf } from './sendDraft';
 import { forgetSentDms } from './sentDms';
 import { forgetUnknownSubmitsOf } from './unknownSubmits';
@@ -66,6 +67,7 @@ export async function wipeWalletState(given?: string): Promise<void> {
     ...storedKeys().filter((key) => isKeyOfToken(key, token) || (isLast && isKeyOfAddress(key, address))),
   ];
   keys.forEach(removeStored);
+  if (isLast) forgetScanReceipt(address);
   forgetSendDraftOf(token);
   // Some call a wallet without a token "".
   for (const name of token === 'default' ? [token, ''] : [token]) {

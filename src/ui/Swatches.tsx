@@ -6,10 +6,9 @@ interface SwatchesProps<Name extends string> {
   colours: readonly { name: Name; label: string; base: string }[];
   value: Name;
   onChange: (name: Name) => void;
-  disabled?: boolean;
 }
 
-export function Swatches<Name extends string>({ label, colours, value, onChange, disabled }: SwatchesProps<Name>) {
+export function Swatches<Name extends string>({ label, colours, value, onChange }: SwatchesProps<Name>) {
   return (
     <div className="swatches" role="group" aria-label={label}>
       {colours.map((colour) => (
@@ -21,7 +20,6 @@ export function Swatches<Name extends string>({ label, colours, value, onChange,
           aria-label={colour.label}
           title={colour.label}
           aria-pressed={colour.name === value}
-          disabled={disabled}
           onClick={() => onChange(colour.name)}
         />
       ))}

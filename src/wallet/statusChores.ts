@@ -10,6 +10,7 @@ import { clock } from '../platform/clock';
 import { saveLastKnown } from '../stores/lastKnown';
 import { addLocalReceipt, forgetLocalReceipts, loadLastFinalBalance, saveLastFinalBalance } from '../stores/localReceipts';
 import { embeddedChosen, engineKeepAlive, ensureEmbedded, refreshBackgroundSync, rotatePublicNode } from '../stores/phoneService';
+import { importScanReceipt } from '../stores/scanReceipt';
 import { loadLocalTxs, receivedAmount, settleLocalTxs } from '../stores/sentLog';
 import { requestNotificationPermission } from '../ui/notifications';
 import { Confirmations } from './confirmations';
@@ -46,6 +47,7 @@ export class StatusChores {
       this.#noticeAnother(answer.address, walletToken);
       this.#repairBirthday(answer.address);
       upsertWallet(walletToken, answer.address, walletdBase());
+      if (!answer.synced) void importScanReceipt(answer.address, walletToken);
     }
     if (answer.synced) this.#warm();
     if (answer.synced && !answer.warming) this.#noticeReceived(balance);

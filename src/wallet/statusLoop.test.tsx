@@ -258,6 +258,19 @@ test('a service that names an address of somebody else is not shown', async () =
   expect(listWallets()).toMatchObject([{ address: here.address }]);
 });
 
+test.for<[string, () => unknown, number]>([
+  ['the same wallet', () => here.address, 1],
+  ['another wallet', () => 'vesh:other', 0],
+])('a service with the chain still to read is given what its predecessor has read for %s', async ([, address, times]) => {
+  const receipt = { address: address(), receipt: 'ab', scannedDaa: 900, at: clock.now(), from: 'https://former.example' };
+  localStorage.setItem('vesh_scan_receipt_v1', JSON.stringify(receipt));
+  await open({ ...here, synced: false });
+  await clock.pass(3_000);
+  const given = service.asked.filter(({ route }) => route === `POST ${BASE}/api/wallet/scan-receipt`);
+  expect(given.map(({ body }) => body)).toEqual(Array(times).fill({ receipt: 'ab' }));
+  expect(given.every((one) => one.token === token)).toBe(true);
+});
+
 test('a hidden page asks twice a minute, and its failures do not count', async () => {
   await open(here);
   hide(true);
