@@ -33,7 +33,7 @@ beforeEach(() => {
   replaceLocks(pageLocks());
   installBridge('android', network.android);
   vi.stubGlobal('location', { origin: network.android, reload });
-  Object.assign(settings, { walletService: `${network.android}/daemon`, onionService: 'http://abcdefghijklmnop.onion/daemon' });
+  Object.assign(settings, { walletService: `${network.android}/daemon`, onionService: 'http://127.0.0.1:1/daemon' });
   reload.mockClear();
 });
 afterEach(async () => {
