@@ -1,5 +1,6 @@
 // Whether the wallet service takes the chain from published files: the desktop host's, or the one on this phone.
 import { useEffect, useState } from 'react';
+import { whileSwitchingChainSource } from '../connection/chainSwitch';
 import { cachedWalletConfig, fetchWalletConfig, setFastSync } from '../connection/desktopConfig';
 import { messageOf } from '../connection/walletdErrors';
 import '../i18n/en/screens';
@@ -24,7 +25,7 @@ import { ErrorText, Hint } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
 import { useTask } from '../ui/useTask';
 import { changeFastSync } from './connectTo';
-import { FastSyncFields, isDefaultUrl, isSoundFastSync, shownFastSync } from './FastSyncFields';
+import { FastSyncFields, isSoundFastSync, shownFastSync } from './FastSyncFields';
 
 /** `a` while fast sync is in effect, else `b`. */
 export function whenFastSync<Value>(a: Value, b: Value): Value {
@@ -48,7 +49,7 @@ function DesktopFastSyncCard({ onChange }: FastSyncCardProps) {
 
   async function apply({ on, url }: FastSyncSetting): Promise<'applied'> {
     await engineIdle(); // the host starts its wallet service anew
-    setConfig(await setFastSync(on, url));
+    setConfig(await whileSwitchingChainSource(() => setFastSync(on, url)));
     return 'applied';
   }
 
@@ -105,7 +106,7 @@ function FastSyncForm({ stored, node, overTor = false, unavailable = false, appl
   return (
     <div className="stack">
       <FastSyncFields value={value} onChange={setEdited} node={node} overTor={overTor} disabled={busy || unavailable} />
-      {value.on && !isDefaultUrl(url) && (
+      {value.on && url && !overTor && (
         <LinkButton disabled={busy} onClick={() => setEdited(shownFastSync({ on: true, url: '' }))}>
           {t('fastSyncSettings.useDefault')}
         </LinkButton>

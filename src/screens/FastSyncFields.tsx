@@ -5,7 +5,6 @@ import { DEFAULT_CHAIN_FILES_URL, type FastSyncSetting, normalizeChainFilesUrl, 
 import { TextField } from '../ui/Field';
 import { Switch } from '../ui/Switch';
 
-export const isDefaultUrl = (url: string) => normalizeChainFilesUrl(url) === '';
 export const isSoundFastSync = ({ on, url }: FastSyncSetting) => !on || validChainFilesUrl(url);
 
 /** What the fields show of a stored setting. */
@@ -29,7 +28,7 @@ export function FastSyncFields({ value, onChange, node, overTor = false, disable
     if (overTor) return t('runOnPhoneOption.fastOffTor');
     if (!on) return t('runOnPhoneOption.fastOff');
     if (!isSoundFastSync(value)) return t('runOnPhoneOption.fastBadUrl');
-    const isOwnAddress = !isDefaultUrl(url);
+    const isOwnAddress = normalizeChainFilesUrl(url) !== '';
     if (node === 'local' || (node === 'custom' && !isOwnAddress)) return t('runOnPhoneOption.fastOffOwnNode');
     return t(isOwnAddress ? 'runOnPhoneOption.fastHint' : 'runOnPhoneOption.fastHintDefault');
   }

@@ -87,7 +87,7 @@ async function orAsBefore(start: () => Promise<void>): Promise<void> {
   try {
     await start();
   } catch (error) {
-    await settled([stopEmbedded()]);
+    void stopEmbedded(); // what still starts must not go on
     if (embeddedChosen()) void ensureEmbedded().then(setWalletdBase, () => {}); // the status loop tries again
     else setEmbeddedChosen(false);
     throw error;

@@ -3,11 +3,12 @@ import { walletdApi } from '../connection/endpoints';
 import { setWalletdBase } from '../connection/walletdBase';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
-import { hasScanReceipt, importScanReceipt, saveScanReceipt } from './scanReceipt';
+import { importScanReceipt, saveScanReceipt } from './scanReceipt';
 
 const [FORMER, NEXT] = ['https://former.example', 'https://next.example'];
 const answer = { receipt: 'ab', scannedDaa: 900, lowBlock: 'cd' };
 let clock: TestClock;
+const kept = () => JSON.parse(localStorage.getItem('vesh_scan_receipt_v1') ?? 'null');
 
 beforeEach(() => {
   localStorage.clear();
@@ -24,7 +25,7 @@ async function leave(receipt = answer.receipt): Promise<void> {
 test('one that is too long leaves the one before in place', async () => {
   const longest = 'a'.repeat(900_000);
   for (const receipt of [longest, `${longest}a`, '']) await leave(receipt);
-  expect(JSON.parse(localStorage.getItem('vesh_scan_receipt_v1')!)).toMatchObject({ receipt: longest, from: FORMER });
+  expect(kept()).toMatchObject({ receipt: longest, from: FORMER });
 });
 
 test('a service that does not answer holds nobody up, and its late answer is dropped', async () => {
@@ -35,7 +36,7 @@ test('a service that does not answer holds nobody up, and its late answer is dro
   await saving;
   late!(answer);
   await clock.pass(0);
-  expect(hasScanReceipt('vesh:ann')).toBe(false);
+  expect(kept()).toBe(null);
 });
 
 test('it is offered once, to another service, for its own wallet', async () => {
@@ -54,17 +55,18 @@ test('one that is refused is gone', async () => {
   setWalletdBase(NEXT);
   vi.spyOn(walletdApi, 'scanReceiptImport').mockRejectedValue(new Error('No.'));
   await importScanReceipt('vesh:ann', 'token');
-  expect(hasScanReceipt('vesh:ann')).toBe(false);
+  expect(kept()).toBe(null);
 });
 
 test.for([
-  ['14 days old', 0, true],
-  ['older', -1, false],
-  ['from the future', 14 * 86_400_000 + 1_001, false],
+  ['one of 14 days is offered', 0, 1],
+  ['an older one is dropped', -1, 0],
+  ['one from the future is dropped', 14 * 86_400_000 + 1_001, 0],
 ] as const)('%s', async ([, ms, counts]) => {
   await leave();
-  const stored = JSON.parse(localStorage.getItem('vesh_scan_receipt_v1')!);
-  localStorage.setItem('vesh_scan_receipt_v1', JSON.stringify({ ...stored, at: clock.now() - 14 * 86_400_000 + ms }));
-  expect(hasScanReceipt('vesh:ann')).toBe(counts);
-  expect(localStorage.getItem('vesh_scan_receipt_v1') !== null).toBe(counts);
+  localStorage.setItem('vesh_scan_receipt_v1', JSON.stringify({ ...kept(), at: clock.now() - 14 * 86_400_000 + ms }));
+  setWalletdBase(NEXT);
+  const offer = vi.spyOn(walletdApi, 'scanReceiptImport').mockResolvedValue({ adopted: true });
+  await importScanReceipt('vesh:ann', 'token');
+  expect([offer.mock.calls.length, kept()]).toEqual([counts, null]);
 });

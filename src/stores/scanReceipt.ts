@@ -43,8 +43,6 @@ function receiptFor(address: string): ScanReceipt | undefined {
   return undefined;
 }
 
-export const hasScanReceipt = (address: string): boolean => receiptFor(address) !== undefined;
-
 /** Asks the service in use for the active wallet's receipt, before it is left. Never fails. */
 export async function saveScanReceipt(address: string): Promise<void> {
   if (!address) return;
