@@ -23,23 +23,25 @@ const titles = () => [...document.querySelectorAll('.row > span:first-of-type')]
 const phone = (kind: string, plugin = {}) =>
   vi.stubGlobal('veshPhone', { isNativePlatform: () => true, getPlatform: () => kind, registerPlugin: () => plugin });
 
-const SECURITY = ['App lock', 'Recovery seed'];
+const SECURITY = ['App lock', 'Recovery seed', 'Anonymous sends'];
 const WALLET = ['Wallets', 'Contacts'];
-const SERVICE = ['Automatic consolidation', 'Access-token field'];
+const [MERGING, NETWORK, FAST, TOKEN] = ['Automatic consolidation', 'Network privacy', 'Fast sync', 'Access-token field'];
+const SERVICE = [MERGING, NETWORK, TOKEN];
+const OWN_SERVICE = [MERGING, NETWORK, FAST, TOKEN];
 const END = ['Debug logs', 'Signatures', 'About Vesh'];
 test.for<[where: string, given: () => void, rows: string[]]>([
   ['a browser', () => {}, [...SECURITY, ...WALLET, 'Wallet tools', 'Accent colour', ...SERVICE, ...END]],
   [
     'a wallet that runs in the browser',
     () => plugBrowserWallet({ isOn: () => true } as BrowserWallet),
-    [...SECURITY, ...WALLET, 'Wallet tools', 'Accent colour', ...END],
+    [...SECURITY, ...WALLET, 'Wallet tools', 'Accent colour', NETWORK, ...END],
   ],
-  ['Android', () => phone('android'), [...SECURITY, ...WALLET, 'Accent colour', 'Background sync', ...SERVICE, ...END]],
-  ['iOS', () => phone('ios'), [...SECURITY, ...WALLET, 'Accent colour', ...SERVICE, ...END]],
+  ['Android', () => phone('android'), [...SECURITY, ...WALLET, 'Accent colour', 'Background sync', ...OWN_SERVICE, ...END]],
+  ['iOS', () => phone('ios'), [...SECURITY, ...WALLET, 'Accent colour', ...OWN_SERVICE, ...END]],
   [
     'a desktop',
     () => vi.stubGlobal('veshDesktop', {}),
-    [...SECURITY, ...WALLET, 'Security & backup', 'Wallet node', 'Accent colour', ...SERVICE, 'Debug logs', 'About Vesh'],
+    [...SECURITY, ...WALLET, 'Security & backup', 'Wallet node', 'Accent colour', ...OWN_SERVICE, 'Debug logs', 'About Vesh'],
   ],
   [
     'a wallet that is only watched',

@@ -5,10 +5,11 @@ import { biometricUnlockEnabled } from '../custody/biometrics';
 import { appLockEnabled } from '../custody/vault';
 import '../i18n/en/app-settings';
 import '../i18n/en/app-shell';
+import '../i18n/en/screens';
 import { useT } from '../i18n/translate';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { useAccessTokenFieldShown } from '../stores/accessTokenField';
-import { backgroundSyncAvailable, embeddedChosen } from '../stores/phoneService';
+import { backgroundSyncAvailable, embeddedAvailable, embeddedChosen } from '../stores/phoneService';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { ACCENTS, currentAccent } from '../ui/appearance';
 import { LanguageCard } from '../ui/LanguagePicker';
@@ -24,9 +25,12 @@ import { AutoConsolidationCard } from './AutoConsolidationCard';
 import { BackgroundSyncCard } from './BackgroundSyncCard';
 import { ContactsCard } from './ContactsCard';
 import { DebugLogsCard } from './DebugLogsCard';
+import { FastSyncCard, whenFastSync } from './FastSyncCard';
+import { NetworkPrivacyCard } from './NetworkPrivacyCard';
 import { NodeSourceSetting } from './NodeSourceSetting';
+import { PrivateSendsSetting } from './PrivateSendsSetting';
 import { RevealSeedCard } from './RevealSeedCard';
-import { walletCountText } from './settingsSummaries';
+import { networkPrivacySummary, walletCountText } from './settingsSummaries';
 import { SignaturesCard } from './SignaturesCard';
 import { StopWatching } from './StopWatching';
 import { VaultSetting } from './VaultSetting';
@@ -53,6 +57,11 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
           ) : (
             <SettingsRow title={t('settingsPane.recoverySeed')} summary={t('settingsPane.backUp')}>
               <RevealSeedCard expectedAddress={status.address ?? undefined} />
+            </SettingsRow>
+          )}
+          {!isWatchOnlyWallet() && (
+            <SettingsRow title={t('settingsPane.privateSends')} summary={t(status.private_sends ? 'settingsPane.on' : 'settingsPane.off')}>
+              <PrivateSendsSetting on={status.private_sends === true} />
             </SettingsRow>
           )}
         </Rows>
@@ -92,6 +101,14 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
           {!isInBrowser && (
             <SettingsRow title={t('settingsPane.autoConsolidation')} summary={t(consolidationSummary())}>
               <AutoConsolidationCard onChange={redraw} />
+            </SettingsRow>
+          )}
+          <SettingsRow title={t('settingsPane.networkPrivacy')} summary={networkPrivacySummary()}>
+            <NetworkPrivacyCard />
+          </SettingsRow>
+          {(embeddedAvailable() || isDesktop()) && (
+            <SettingsRow title={t('runOnPhoneOption.fastTitle')} summary={t(whenFastSync('settingsPane.on', 'settingsPane.off'))}>
+              <FastSyncCard onChange={redraw} />
             </SettingsRow>
           )}
           {!isInBrowser && (

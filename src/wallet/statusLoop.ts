@@ -5,7 +5,7 @@ import { requestCheckpoint, walletdApi } from '../connection/endpoints';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { cachedStatus, cacheStatus } from '../connection/statusCache';
 import { abortWalletdRequests } from '../connection/transport';
-import { isLocalWalletd, setWalletdBase, walletdBase } from '../connection/walletdBase';
+import { isLocalWalletd, normalizeBase, setWalletdBase, walletdBase } from '../connection/walletdBase';
 import { messageOf, WalletdUnauthorizedError } from '../connection/walletdErrors';
 import { listWallets } from '../connection/walletRegistry';
 import { activeWalletToken, ensureWalletToken } from '../connection/walletTokens';
@@ -108,7 +108,7 @@ export class StatusLoop {
   async #ask(walletToken: string): Promise<WalletStatus> {
     const answer = await walletdApi.status(walletToken);
     const { has_wallet, address } = answer;
-    if (!has_wallet || !address || address === knownAddress(walletToken) || (await isOwnAddress(address))) return answer;
+    if (!has_wallet || !address || address === knownWallet(walletToken)?.address || (await isOwnAddress(address))) return answer;
     // An import that broke off may have left it with another wallet's key.
     if (!this.#corrected) void this.#watchAgain(walletToken, factsOf(walletToken).address);
     this.#corrected = true;
@@ -218,18 +218,23 @@ function firstView(): WalletView {
   return { status, reachable, failure: undefined, tokenRejected: false, stalled: false, recover: false };
 }
 
-/** Only what was looked at stands in the list of wallets. */
-const knownAddress = (walletToken: string) => listWallets().find(({ token }) => token === walletToken)?.address;
+/** As it was when it was last looked at. */
+const knownWallet = (walletToken: string) => listWallets().find(({ token }) => token === walletToken);
 
 const NO_FACTS: WalletFacts = { hasSeed: false, isLocalService: false };
 
 function factsOf(walletToken: string): WalletFacts {
+  const known = knownWallet(walletToken);
+  const isLocal = embeddedChosen() || (isDesktop() && isLocalWalletd());
   return {
-    address: cachedStatus()?.address ?? knownAddress(walletToken),
+    address: cachedStatus()?.address ?? known?.address,
     hasSeed: getDeviceSeed() !== '',
-    isLocalService: embeddedChosen() || (isDesktop() && isLocalWalletd()),
+    // One that was only just chosen has never heard of the wallet. Its port may be another one after each start.
+    isLocalService: isLocal && (!known?.base || withoutPort(known.base) === withoutPort(walletdBase())),
   };
 }
+
+const withoutPort = (base: string) => normalizeBase(base).replace(/:\d+(?=\/|$)/, '');
 
 async function viewKeyFor(walletToken: string, address: string | undefined): Promise<string> {
   const own = getDeviceSeed();

@@ -34,7 +34,7 @@ export const NEW_MEMORY: StatusMemory = { missingPolls: 0, rewatches: 0, isRewat
 export interface WalletFacts {
   address?: string | undefined;
   hasSeed: boolean;
-  /** The wallet service runs on this device. */
+  /** The wallet service runs on this device, and has known the wallet: it may be starting. */
   isLocalService: boolean;
 }
 
