@@ -55,8 +55,8 @@ export class TestWallet {
   }
 
   /** Watches the wallet and waits until its welcome coins can be spent. */
-  async open(): Promise<this> {
-    await this.watch();
+  async open(birthday = 0): Promise<this> {
+    await this.watch(birthday);
     await this.until(({ synced, spendable_sompi }) => synced === true && Number(spendable_sompi) > 0);
     return this;
   }

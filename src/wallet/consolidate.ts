@@ -5,7 +5,7 @@ import { addressFromSeed, fvkHex } from '../custody/signer';
 import '../i18n/en/additions';
 import '../i18n/en/app-send';
 import { t } from '../i18n/translate';
-import { FEE_CAP_SOMPI, feeForInputs, FULL_TX_FEE_SOMPI, MAX_INPUTS_PER_TX, maxFeeForInputs } from '../ledger/fees';
+import { feeForInputs, FULL_TX_FEE_SOMPI, MAX_INPUTS_PER_TX, maxFeeForInputs } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
 import { logError, startSpan } from '../platform/eventLog';
 import { fieldsOf } from '../platform/storedValue';
@@ -145,7 +145,7 @@ class Consolidation {
 
     this.#tell('signing');
     const { seed, network, address } = this.#change;
-    const signatures = await signPrepared(prepared, { seed, network, to: address, amountSompi, maxFeeSompi: BigInt(FEE_CAP_SOMPI) });
+    const signatures = await signPrepared(prepared, { seed, network, to: address, amountSompi, maxFeeSompi: feeSompi });
     this.#tell('broadcasting');
     const { txid } = await this.#options.service.submit(prepared.session, signatures);
 
