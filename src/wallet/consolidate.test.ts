@@ -156,7 +156,7 @@ const TROUBLES: Omit<Trouble, 'route'>[] = [
   { delayMs: 5 },
 ];
 
-const ROUNDS = process.env.SOAK ? 300 : 20;
+const ROUNDS = process.env.SOAK ? 1_000 : 20;
 
 test(`${ROUNDS} merges and payments at once, in all kinds of trouble, lose no sompi and pay once`, { timeout: 3_600_000 }, async () => {
   const pick = <Item>(items: readonly Item[]) => items[Math.floor(Math.random() * items.length)]!;

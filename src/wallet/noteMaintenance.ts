@@ -123,14 +123,16 @@ async function maintainNotes(options: () => MaintenanceOptions, left: AbortSigna
   const tick = async () => {
     const { token } = options();
     if (!isDue()) return;
-    // Two tabs would merge so much at once that nothing is left to pay with until it has settled.
-    await withLock(`note_maintenance_${token}`, async () => {
-      const now = options();
-      if (now.token !== token || !isDue()) return;
-      await runMaintenancePass(() => merge(now)).catch(() => {
-        failures = { token, count: (failures.token === token ? failures.count : 0) + 1, at: clock.now() };
+    try {
+      // Two tabs would merge so much at once that nothing is left to pay with until it has settled.
+      await withLock(`note_maintenance_${token}`, async () => {
+        const now = options();
+        if (now.token === token && isDue()) await runMaintenancePass(() => merge(now));
       });
-    });
+    } catch {
+      // Tried again later, and the more often it fails, the later.
+      failures = { token, count: failures.token === token ? failures.count + 1 : 1, at: clock.now() };
+    }
   };
 
   await clock.sleep(MAINTENANCE_INTERVAL_MS, left);
