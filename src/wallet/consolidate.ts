@@ -125,7 +125,7 @@ class Consolidation {
   }
 
   get #isDone(): boolean {
-    return this.#splits ? this.#notes >= this.#hold : this.#notes <= this.#hold || this.#notes < MIN_MERGE_INPUTS;
+    return this.#splits ? this.#notes >= this.#hold : this.#notes <= Math.max(this.#hold, MIN_MERGE_INPUTS - 1);
   }
 
   get #canGoOn(): boolean {
@@ -161,7 +161,8 @@ class Consolidation {
   }
 
   async #prepare(): Promise<PreparedBundle> {
-    // More than can be paid: the answer spends all notes that fit into one transaction, the smallest first.
+    // With the fee this is more than there is, so the answer spends all notes that fit into one transaction, the
+    // smallest first.
     const whole = await withWarmingWaits(() => this.#order(this.#spendableSompi), () => this.#options.service.status(), {
       onWarming: () => this.#tell('warming'),
       onWarmDone: () => this.#tell('proving'),
