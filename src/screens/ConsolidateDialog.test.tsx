@@ -109,7 +109,7 @@ test('neither a payment that runs nor another wallet chosen meanwhile is disturb
 });
 
 test('how many transactions it will take', () => {
-  const passes = { '0 to 1': 1, '4 to 5': 4, '7 to 5': 2, '10 to 3': 3, '100 to 3': 3, '600 to 1': 12 };
+  const passes = { '0 to 1': 1, '1 to 5': 1, '3 to 5': 2, '7 to 5': 2, '10 to 3': 3, '100 to 3': 3, '600 to 1': 12 };
   const found = Object.keys(passes).map((change) => {
     const [notes, hold] = change.split(' to ').map(Number);
     return [change, expectedPasses(notes!, hold!)];

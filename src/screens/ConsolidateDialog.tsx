@@ -103,7 +103,7 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
         <Button disabled={run !== undefined} onClick={onClose}>
           {t('consolidateDialog.cancel')}
         </Button>
-        <Button kind="primary" busy={run !== undefined} onClick={() => void start()}>
+        <Button kind="primary" busy={run !== undefined} disabled={Number(hold) === notes} onClick={() => void start()}>
           {t(run ? busyText(run.stage) : Number(hold) > notes ? 'consolidateDialog.addNotes' : 'consolidateDialog.combine')}
         </Button>
       </div>

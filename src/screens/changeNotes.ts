@@ -65,6 +65,7 @@ async function change(wanted: Wanted, { payer, typedSeed, ...reports }: ChangeOp
 
 /** How many transactions it will take, as far as anybody can tell beforehand. */
 export function expectedPasses(notes: number, hold: number): number {
-  const planned = hold > notes ? hold - 1 : Math.min(hold, Math.floor(notes / 3));
+  // What a transaction makes has to settle before the next one can spend it.
+  const planned = hold > notes ? Math.min(notes, hold - notes) : Math.min(hold, Math.floor(notes / 3));
   return Math.min(MAX_CONSOLIDATION_ROUNDS, Math.max(1, planned, Math.ceil(notes / MAX_INPUTS_PER_TX)));
 }

@@ -68,7 +68,7 @@ async function pay(order: SamePayment, options: SubmitOptions): Promise<SentPart
   const payment = { ...sameAttempt({ ...order, multi: inParts }), seed, network: payer.network };
   const { parts } = await sendNoncustodial(payment, {
     service: paymentService(payer.token),
-    ahead,
+    ahead: merge ? undefined : ahead, // the merge may have taken the notes it was to spend
     onStage(stage, progress) {
       // The last moment: what is remembered of a broadcast is kept for the wallet in use.
       if (stage === 'broadcasting') {

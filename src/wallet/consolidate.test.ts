@@ -124,13 +124,14 @@ test.for([
   }
 });
 
-test('a payment that was prepared before a merge goes out after it, once', async () => {
+test('a payment that was prepared before a merge has lost its notes to it, and is prepared afresh the next time', async () => {
   const lunch = { seed: ann.phrase, network: 'mainnet', to: ben.address, amountSompi: 3n * VESH, memo: 'Lunch' } as const;
   const service = ann.service();
   const ahead = prepareSendAhead(lunch, service);
   await ahead.promise;
   const merge = await consolidate({ hold: 3 });
-  const sent = await sendNoncustodial(lunch, { service, ahead });
+  await expect(sendNoncustodial(lunch, { service, ahead })).rejects.toThrow('nullifier already claimed');
+  const sent = await sendNoncustodial(lunch, { service });
   await settle();
   expect([await balance(ben), await balance(ann)]).toEqual([103n * VESH, 97n * VESH - feesOf([merge, sent])]);
 });

@@ -171,20 +171,17 @@ class Sending {
     this.stage = 'prepare';
     this.#tell('proving');
     const prepared = await this.#prepare(owed);
-    return 'already' in prepared ? owed - prepared.already : this.#payWith(prepared, owed);
-  }
+    if ('already' in prepared) return owed - prepared.already;
 
-  async #payWith(prepared: PreparedBundle, owed: bigint, mayRepeat = true): Promise<bigint> {
     this.stage = 'check';
     const { amount, fee, rest } = this.#check(prepared, owed);
     this.stage = 'sign';
     this.#tell('signing');
     const signatures = await this.#sign(prepared, amount);
     this.#tell('broadcasting');
-    const outcome = await this.#submit(prepared.session, signatures, owed, mayRepeat);
-    if ('anew' in outcome) return this.#payWith(outcome.anew, owed, false);
+    const txid = await this.#submit(prepared.session, signatures, owed);
     // What was signed, whatever the answer says.
-    this.parts.push({ txid: outcome.txid, amount_sompi: Number(amount), fee_sompi: Number(fee) });
+    this.parts.push({ txid, amount_sompi: Number(amount), fee_sompi: Number(fee) });
     return rest;
   }
 
@@ -248,13 +245,7 @@ class Sending {
     return signatures;
   }
 
-  /** `anew`: nothing went out, for a merge has taken the notes since. This spends others. */
-  async #submit(
-    session: string,
-    signatures: PaymentSignatures,
-    owed: bigint,
-    mayRepeat: boolean,
-  ): Promise<{ txid: string } | { anew: PreparedBundle }> {
+  async #submit(session: string, signatures: PaymentSignatures, owed: bigint): Promise<string> {
     const part = this.parts.length;
     const { rid } = this.#request;
     // Another tab sends the same at this moment.
@@ -267,15 +258,15 @@ class Sending {
     try {
       const { txid } = await this.#service.submit(session, signatures);
       span.end({ outcome: 'accepted' });
-      return { txid };
+      return txid;
     } catch (error) {
       span.end({ outcome: 'failed', err: error instanceof Error ? error.name : 'Error' }, { lvl: 'warn' });
       if (!isClearRefusal(error)) throw new SubmitUnknownError(t('send.submitOutcomeUnknown'), { cause: error });
       // When a connection closes without an answer, browsers send the request again by themselves, and only the second
       // answer is seen. The service knows whether it has sent the payment before: it prepares none twice.
-      const outcome = await this.#service.prepare(this.#order(owed)).then((anew) => ({ anew }), alreadySentOf);
-      if (!outcome || ('anew' in outcome && !(mayRepeat && areNotesTaken(error)))) throw error;
-      return outcome;
+      const sent = await this.#service.prepare(this.#order(owed)).then(() => undefined, alreadySentOf);
+      if (!sent) throw error;
+      return sent.txid;
     }
   }
 
@@ -327,8 +318,6 @@ function isClearRefusal(error: unknown): boolean {
   if (httpStatus === undefined || outcomeUnknown) return false;
   return !notWalletd || (httpStatus >= 300 && httpStatus < 500);
 }
-
-const areNotesTaken = (error: unknown) => error instanceof Error && /nullifier already claimed/i.test(error.message);
 
 function alreadySentOf(error: unknown): AlreadySent | undefined {
   const sent = error instanceof Error && 'alreadySent' in error ? (error.alreadySent as AlreadySent | undefined) : undefined;
