@@ -105,7 +105,7 @@ function WalletRow({ wallet: { token, label, address }, active, disabled, onClic
       before={<Avatar>{initialOf(label)}</Avatar>}
       className={active ? undefined : 'quiet'}
       disabled={disabled}
-      aria-label={`${t(active ? 'switchWallet.rename' : 'switchWallet.switch')}: ${label}`}
+      aria-description={t(active ? 'switchWallet.rename' : 'switchWallet.switch')}
       data-diag-private
       onClick={onClick}
     >

@@ -1,0 +1,77 @@
+// Every pane, setting and dialog of an open wallet, on the narrowest phone: nothing is cut off, and nobody is kept out.
+import type { Page } from 'playwright-core';
+import { expect, inject } from 'vitest';
+import { barriers, test } from './browser';
+import { button, importWallet } from './steps';
+
+const { browser, android, desktop, shop } = inject('network');
+
+/** What is wrong with what the page shows now. */
+async function faults(page: Page): Promise<string[]> {
+  const cutOff = await page.evaluate(() => {
+    const isWide = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth + 1;
+    const pages = [document.documentElement, ...document.querySelectorAll('[role="dialog"], .sheet-body')];
+    return pages.filter(isWide).map((element) => `${element.className || 'page'} is cut off`);
+  });
+  return [...cutOff, ...(await barriers(page))];
+}
+
+async function openAllSettings(page: Page, address: string): Promise<void> {
+  await page.goto(`${address}/#/settings`);
+  const closed = page.locator('.rows > div > .row[aria-expanded="false"]');
+  await closed.first().waitFor();
+  expect(await closed.count()).toBeGreaterThan(8);
+  while ((await closed.count()) > 0) await closed.first().click(); // some of what opens has rows of its own
+  await page.waitForTimeout(200);
+}
+
+test.for([
+  ['a browser', browser, 'en', undefined],
+  ['a browser, from right to left', browser, 'mirror', undefined],
+  ['a phone', android, 'en', /^Public/],
+  ['a desktop', desktop, 'en', /^Continue/],
+] as const)('each setting of %s', async ([, address, language, firstChoice], { phone }) => {
+  await phone.setViewportSize({ width: 320, height: 640 });
+  await phone.goto(address);
+  if (firstChoice) await phone.getByRole('button', { name: firstChoice }).click();
+  await importWallet(phone);
+  await phone.evaluate((code) => localStorage.setItem('lang', code), language);
+  await phone.reload();
+  await openAllSettings(phone, address);
+  expect(await faults(phone)).toEqual([]);
+});
+
+test('each dialog of the wallet', async ({ phone }) => {
+  await phone.setViewportSize({ width: 320, height: 640 });
+  await phone.goto(browser);
+  await importWallet(phone);
+  const found: Record<string, string[]> = {};
+  const look = async (name: string | RegExp) => {
+    await phone.getByRole('button', { name }).last().click();
+    await phone.getByRole('dialog').last().waitFor();
+    await phone.waitForTimeout(250); // until it stands still
+    const now = await faults(phone);
+    if (now.length > 0) found[String(name)] = now;
+  };
+  const back = () => phone.keyboard.press('Escape');
+
+  for (const name of ['Wallet 1', /^Connection:/, /^Language/, /notes · manage/, 'Receive VESH']) {
+    await look(name);
+    await back();
+  }
+  await look('Send VESH');
+  await phone.getByLabel('Recipient').fill(shop);
+  await look('Choose a contact');
+  await back();
+  await look('Save as contact');
+  await phone.getByLabel('Name').fill('The corner shop');
+  await button(phone, 'Save').click();
+  await phone.getByRole('textbox', { name: 'Amount' }).fill('2.5');
+  await look('Review payment');
+  await button(phone, 'Confirm & send').click();
+  await look(/− 2.5 VESH/);
+  await look('Prove payment');
+  await button(phone, 'Create proof').click();
+  await button(phone, 'Copy proof').waitFor();
+  expect([found, await faults(phone)]).toEqual([{}, []]);
+});
