@@ -5,6 +5,7 @@ import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
 import { isPhoneApp } from '../platform/platformKind';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
+import { wantsStillness } from '../ui/appearance';
 import { LinkButton } from '../ui/LinkButton';
 import { Tab, Tabs } from '../ui/Tabs';
 import { useWideLayout } from '../ui/wideLayout';
@@ -33,7 +34,10 @@ export function WalletPanes({ tab, onTab, history, others }: WalletPanesProps) {
               key={name}
               selected={name === pane}
               data-diag={`tab-${name}`}
-              onClick={() => onTab(name)}
+              onClick={({ currentTarget }) => {
+                onTab(name);
+                requestAnimationFrame(() => bringUp(currentTarget));
+              }}
               {...(name === 'settings' && { icon: Gear, end: true, 'aria-label': t(LABELS.settings) })}
             >
               {name !== 'settings' && t(LABELS[name])}
@@ -51,6 +55,12 @@ export function WalletPanes({ tab, onTab, history, others }: WalletPanesProps) {
       )}
     </section>
   );
+}
+
+/** On a phone most of a pane lies below the edge of the screen. */
+function bringUp(tab: HTMLElement): void {
+  if (!globalThis.matchMedia?.('(max-width: 720px)').matches) return;
+  tab.scrollIntoView({ block: 'start', behavior: wantsStillness() ? 'auto' : 'smooth' });
 }
 
 const LABELS = {
