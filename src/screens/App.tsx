@@ -7,6 +7,7 @@ import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
 import { balancesHidden } from '../stores/hideBalances';
 import { takePendingPaymentLink } from '../stores/links';
+import { usePaymentNews } from '../stores/paymentNews';
 import { embeddedChosen, engineBusy, engineIdle, refreshBackgroundSync } from '../stores/phoneService';
 import { addPendingTx, type LocalTx, useLocalTxs } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
@@ -88,6 +89,8 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     setTab('send');
   }, []);
   usePaymentLinks(sendTo, tab);
+  // The form says what became of a payment that nobody saw end.
+  if (usePaymentNews(activeWalletToken()) && tab !== 'send') setTab('send');
 
   const hasWallet = reachable === true && status?.has_wallet === true;
   const isOpen = hasWallet && !backup.prompt;

@@ -12,7 +12,7 @@ import { loadLastKnown } from '../stores/lastKnown';
 import { hasRecentLocalTx, type LocalTx } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { Dial } from '../ui/Dial';
-import { useAnimatedNumber, useElapsedSeconds, useHeldAmount, useLatch, useStickyFlag } from '../ui/displayHooks';
+import { useAnimatedNumber, useElapsedSeconds, useHeldAmount, useStickyFlag } from '../ui/displayHooks';
 import { LinkButton } from '../ui/LinkButton';
 import { Notice } from '../ui/Notice';
 import { Reading } from '../ui/Reading';
@@ -24,7 +24,7 @@ import { fmtEtaText, formatStatusDuration } from '../wallet/durations';
 import { looksLikeProgress, presentStatus, scanFraction, type StatusPresentation } from '../wallet/presentStatus';
 import { formatUsd, usePrice } from '../wallet/price';
 import { useSyncEta } from '../wallet/scanEta';
-import { pendingChangeCoins, pendingInCoins, pendingOutCoins } from '../wallet/statusAmounts';
+import { pendingChangeCoins, pendingInCoins } from '../wallet/statusAmounts';
 
 const NOTICE_MS = 10_000;
 
@@ -79,7 +79,9 @@ function Rebuilding({ status, shown, lastKnown }: FaceProps) {
   const eta = shown.eta ? ` · ${shown.eta}` : '';
   return (
     <>
-      <BalanceDial amount={hidden ? undefined : amount} />
+      <BalanceDial amount={hidden ? undefined : amount}>
+        <NoValue />
+      </BalanceDial>
       <Reading
         across
         scale={
@@ -95,6 +97,9 @@ function Rebuilding({ status, shown, lastKnown }: FaceProps) {
           {shown.pctFine && ` · ${shown.pctFine}`}
         </Status>
         <p className="note">
+          {shown.detail} {t('balanceHero.keepsGoing')}
+        </p>
+        <p className="note">
           {place.resumes
             ? t('balanceHero.resuming', { block: grouped(place.scanned) })
             : t('balanceHero.foundSoFar', { amount: found }) + eta}
@@ -104,9 +109,6 @@ function Rebuilding({ status, shown, lastKnown }: FaceProps) {
               {t('balanceHero.blockOf', { scanned: grouped(shown.progress.scanned), total: grouped(shown.progress.total) })}
             </>
           )}
-        </p>
-        <p className="note">
-          {shown.detail} {t('balanceHero.keepsGoing')}
         </p>
         <MissingHistory status={status} texts={['balanceHero.prunedRebuild', 'balanceHero.prunedRebuildFrom']} />
       </Reading>
@@ -137,7 +139,7 @@ function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: Known
   return (
     <>
       <BalanceDial amount={hidden ? undefined : moving.toFixed(decimals)}>
-        {usd ? <bdi className="num">≈ {usd}</bdi> : <span aria-hidden>&nbsp;</span>}
+        {usd ? <bdi className="num">≈ {usd}</bdi> : <NoValue />}
         {onManageNotes && notes >= 2 && (
           <LinkButton aria-label={`${t('app.notesAria')}: ${notesText}`} onClick={onManageNotes}>
             {notesText}
@@ -169,6 +171,9 @@ function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: Known
     </>
   );
 }
+
+/** Keeps its line, so that nothing moves when the value comes. */
+const NoValue = () => <span aria-hidden>&nbsp;</span>;
 
 function BalanceDial({ amount, children }: { amount: string | undefined; children?: ReactNode }) {
   const t = useT();
@@ -207,15 +212,18 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   const text = (coins: number) => (hidden ? BALANCE_MASK : coinsText(coins));
   const change = useHeldAmount(pendingChangeCoins(status), NOTICE_MS);
   const arriving = useHeldAmount(pendingInCoins(status), NOTICE_MS);
-  const sent = useHeldAmount(balance.outflow, NOTICE_MS);
   const pending = txs.filter((tx) => tx.pending);
-  const isSeen = pendingOutCoins(status) > 0 || pending.some(({ confs = 0 }) => confs >= 1);
-  const isConfirmed = useLatch(isSeen && sent.shown, !sent.shown);
+  // Without the fees, as the history has it.
+  const sent = useHeldAmount(pending.reduce((coins, { feeTv }) => coins - feeTv, balance.outflow), NOTICE_MS);
+  // The service counts a payment as outgoing from the moment it leaves: only the chain confirms it.
+  const isConfirmed = pending.length > 0 ? pending.every(({ confs = 0 }) => confs >= 1) : balance.outflow <= NOTHING;
 
   const announced = change.shown ? change.amount : arriving.shown ? arriving.amount : 0;
   const isOwn = hasRecentLocalTx(txs);
   const changeKey = isOwn ? 'balanceHero.changeFromPayment' : 'balanceHero.changeOwnTx';
-  const arrivingKey = isOwn ? 'balanceHero.changeFromPayment' : 'balanceHero.arrivingIncluded';
+  // A service that tells change apart means somebody else's coins by what arrives.
+  const isOwnArriving = isOwn && status.pending_change_tv === undefined;
+  const arrivingKey = isOwnArriving ? 'balanceHero.changeFromPayment' : 'balanceHero.arrivingIncluded';
   const onWay = pending.length > 1 ? 'balanceHero.sentOnWayMany' : 'balanceHero.sentOnWay';
   return (
     <>

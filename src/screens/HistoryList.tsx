@@ -72,7 +72,7 @@ const WalletHistory = memo(function WalletHistory(props: WalletHistoryProps) {
   const [showsAll, setShowsAll] = useState(false);
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
   const [selected, setSelected] = useState<HistoryEntry>();
-  const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(token, synced, showsAll);
+  const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(token, { synced, showsAll, arrivingVesh });
   const older = useTask();
   const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);
   const words = useOwnWords();
@@ -107,7 +107,7 @@ const WalletHistory = memo(function WalletHistory(props: WalletHistoryProps) {
     <div className="pane">
       {title}
       {arrivingNotice}
-      {txs.some(({ txid }) => txid === justSent) && (
+      {entries.some(({ tx }) => tx !== undefined && tx.txid === justSent) && (
         <Notice icon={Check} role="status">
           <RichText of="history.sentPrivately" />{' '}
           {onSendAnother && <LinkButton onClick={() => onSendAnother()}>{t('history.sendAnother')}</LinkButton>}

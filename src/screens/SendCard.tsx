@@ -8,6 +8,7 @@ import { useT } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { randomHex } from '../platform/random';
 import { statusNetwork } from '../stores/links';
+import { setPaymentNews, usePaymentNews } from '../stores/paymentNews';
 import { engineBusy } from '../stores/phoneService';
 import { loadSendDraft, saveSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
@@ -42,12 +43,22 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
   const [form, setForm] = useState(() => startOf(prefillTo, token));
   const [review, setReview] = useState<Review>();
   const [isMerging, setMerging] = useState(false);
-  const { running, error, clearError, seed, setSeed, inParts, tryWhole, send } = useSending(review);
+  const sending = useSending(review);
+  const { running, seed, setSeed, inParts, tryWhole, send } = sending;
+  const error = usePaymentNews(token) || sending.error;
   const view = sendView(form, status, outflow);
   const tellSent = useRef(onSent); // a payment outlives many redraws of the caller
   useEffect(() => {
     tellSent.current = onSent;
   });
+
+  const isGone = useRef(false);
+  useEffect(() => {
+    isGone.current = false;
+    return () => {
+      isGone.current = true;
+    };
+  }, []);
 
   useEffect(() => {
     if (prefillTo !== undefined) onPrefillConsumed();
@@ -57,6 +68,10 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     if (!review && !engineBusy()) saveSendDraft(token, draftOf(form));
   }, [form, review, token]);
 
+  function clearError(): void {
+    sending.clearError();
+    setPaymentNews(undefined);
+  }
   function openReview(): void {
     if (!view.order || !token || !status?.address) return;
     clearError();
@@ -67,7 +82,9 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
   async function pay(reviewed: Review): Promise<void> {
     const preTv = balanceCoinsOrLastKnown(status);
     const outcome = await send(reviewed, isWarm(status));
-    if (!outcome || outcome.end === 'fragmented') return;
+    if (!outcome) return;
+    if (outcome.end !== 'sent' && isGone.current) setPaymentNews({ token: reviewed.payer.token, text: outcome.message });
+    if (outcome.end === 'fragmented') return;
     setReview(undefined);
     if (outcome.end !== 'sent' && outcome.end !== 'partly') return;
 
@@ -80,7 +97,11 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     tellSent.current(rows, { payer: payer.token, stay: outcome.end === 'partly' });
   }
 
-  const sheet = { closeLabel: t('app.close'), onClose, locked: running !== undefined };
+  function close(): void {
+    clearError();
+    onClose();
+  }
+  const sheet = { closeLabel: t('app.close'), onClose: close, locked: running !== undefined };
   const alert = error && (
     <div role="alert" ref={showFromTop}>
       <ErrorText>{error}</ErrorText>
@@ -130,8 +151,7 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
       title={t('send.confirmTitle')}
       foot={<ConfirmKeys key={inParts ? 'parts' : 'whole'} {...keys} />}
     >
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- longer than many screens, and a keyboard scrolls only what it reaches */}
-      <div className="stack" tabIndex={0} ref={showFromTop}>
+      <div className="stack" ref={showFromTop}>
         {alert}
         <PartsNote {...state} />
         <PaymentFacts order={order} fee={feeRange(order.feeSompi, status?.note_count, inParts)} noteCount={status?.note_count} />

@@ -27,8 +27,15 @@ interface HistoryPages {
   startRecovery: () => void;
 }
 
+interface Watched {
+  synced: boolean;
+  showsAll: boolean;
+  /** When this changes, there may be something new to list. */
+  arrivingVesh: number;
+}
+
 /** The history of the wallet with this token, kept up to date while the page is visible. */
-export function useHistoryPages(token: string, synced: boolean, showsAll: boolean): HistoryPages {
+export function useHistoryPages(token: string, { synced, showsAll, arrivingVesh }: Watched): HistoryPages {
   const [newest, setNewest] = useState(() => historyCache.get(token));
   const [page, setPage] = useState(newest);
   if (newest && newest !== page && !(page && sameHistory(page, newest))) setPage(newest);
@@ -59,7 +66,7 @@ export function useHistoryPages(token: string, synced: boolean, showsAll: boolea
       end.abort();
       document.removeEventListener('visibilitychange', askInTurn);
     };
-  }, [showsAll, recovering]);
+  }, [showsAll, recovering, arrivingVesh]);
 
   /** A service answers for the wallet in use, which may be another one by now. */
   async function askOlder(offset: number): Promise<HistoryPage> {

@@ -31,8 +31,17 @@ export function Sheet({ title, subtitle, closeLabel, onClose, locked = false, fo
         </div>
         <IconButton icon={X} label={closeLabel} disabled={locked} onClick={onClose} />
       </header>
-      <div className="sheet-body stack">{children}</div>
+      <div className="sheet-body stack" ref={(body) => letScroll(body)}>
+        {children}
+      </div>
       {foot && <footer className="sheet-foot">{foot}</footer>}
     </Modal>
   );
+}
+
+/** Where there is nothing to tab to, the keyboard could not scroll. Looked at anew each time the sheet is drawn. */
+function letScroll(body: HTMLElement | null): void {
+  if (!body) return;
+  if (body.querySelector('a, button, input, textarea, select, summary')) body.removeAttribute('tabindex');
+  else body.tabIndex = 0;
 }

@@ -26,14 +26,6 @@ export function useStickyFlag(flag: boolean, minMs = READABLE_MS): boolean {
   return flag || held;
 }
 
-/** True from the first time on, until reset. */
-export function useLatch(flag: boolean, reset: boolean): boolean {
-  const [latched, setLatched] = useState(false);
-  const next = !reset && (latched || flag);
-  if (next !== latched) setLatched(next);
-  return next;
-}
-
 /** The amount while there is one, and for a while the last one after it. */
 export function useHeldAmount(amount: number, minMs = READABLE_MS): { shown: boolean; amount: number } {
   const [last, setLast] = useState(amount);
