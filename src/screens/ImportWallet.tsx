@@ -7,6 +7,7 @@ import { statusNetwork } from '../stores/links';
 import { bringWalletBack } from '../stores/newWallets';
 import { Button } from '../ui/Button';
 import { ErrorText, Hint } from '../ui/Field';
+import { takeFocus } from '../ui/takeFocus';
 import { useTask } from '../ui/useTask';
 import { birthdayOf } from './scanStart';
 import { SeedTextArea, typedSeed } from './SeedTextArea';
@@ -36,7 +37,7 @@ export function ImportWallet({ status, onBack, onImported }: ImportWalletProps) 
 
   return (
     <main className="page narrow">
-      <h1 className="title">{t('onboard.importTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>{t('onboard.importTitle')}</h1>
       <form className="stack" onSubmit={submit}>
         <SeedTextArea
           label={t('onboard.seedLabel')}

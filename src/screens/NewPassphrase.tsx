@@ -18,10 +18,11 @@ export function NewPassphrase({ texts, submit, onSubmit, children }: NewPassphra
   const [passphrase, setPassphrase] = useState('');
   const [again, setAgain] = useState('');
   const { busy, error, run, refuse } = useTask();
+  const isShort = passphrase.length < SHORTEST_PASSPHRASE;
 
   function send(event: FormEvent): void {
     event.preventDefault();
-    if (passphrase.length < SHORTEST_PASSPHRASE) refuse(texts.minChars);
+    if (isShort) refuse(texts.minChars);
     else if (passphrase !== again) refuse(texts.mismatch);
     else {
       void run(async () => {
@@ -32,6 +33,10 @@ export function NewPassphrase({ texts, submit, onSubmit, children }: NewPassphra
     }
   }
 
+  const type = (set: (text: string) => void) => (text: string) => {
+    set(text);
+    refuse('');
+  };
   const secret = { type: 'password', autoComplete: 'new-password', disabled: busy } as const;
   return (
     <form className="stack" onSubmit={send}>
@@ -40,15 +45,16 @@ export function NewPassphrase({ texts, submit, onSubmit, children }: NewPassphra
         label={texts.passLabel}
         placeholder={texts.passPlaceholder}
         value={passphrase}
-        onChange={setPassphrase}
+        onChange={type(setPassphrase)}
+        error={isShort && error}
       />
       <TextField
         {...secret}
         label={texts.confirmLabel}
         placeholder={texts.confirmPlaceholder}
         value={again}
-        onChange={setAgain}
-        error={error}
+        onChange={type(setAgain)}
+        error={!isShort && error}
       />
       <Button type="submit" kind="primary" busy={busy} disabled={!passphrase}>
         {submit[busy ? 1 : 0]}

@@ -12,6 +12,7 @@ import { Button } from '../ui/Button';
 import { ErrorText, Hint } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
 import { Notice } from '../ui/Notice';
+import { takeFocus } from '../ui/takeFocus';
 import { useTask } from '../ui/useTask';
 import { reconnectWallet } from './reconnectWallet';
 import { SeedTextArea, typedSeed } from './SeedTextArea';
@@ -110,7 +111,7 @@ function WatchInstead({ onBack }: { onBack: () => void }) {
   }
   return (
     <main className="page narrow">
-      <h1 className="title">{t('recoverWallet.watchTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>{t('recoverWallet.watchTitle')}</h1>
       <p className="quiet">{t('recoverWallet.watchIntro')}</p>
       <form className="stack" onSubmit={submit}>
         <SeedTextArea

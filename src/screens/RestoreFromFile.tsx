@@ -15,6 +15,7 @@ import { readClipboardText } from '../platform/clipboard';
 import { ErrorText, Field, Hint, TextArea, TextField } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
 import { Select } from '../ui/Select';
+import { takeFocus } from '../ui/takeFocus';
 import { useTask } from '../ui/useTask';
 
 interface RestoreFromFileProps {
@@ -63,7 +64,7 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
   const nameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? path;
   return (
     <main className="page narrow">
-      <h1 className="title">{t('onboard.restoreTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>{t('onboard.restoreTitle')}</h1>
       <p className="note">
         <RichText of="onboard.restoreIntro" />
       </p>

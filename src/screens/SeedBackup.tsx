@@ -9,6 +9,7 @@ import { Choice } from '../ui/Choice';
 import { Cover } from '../ui/Cover';
 import { ErrorText, Hint } from '../ui/Field';
 import { Rows, SettingsRow } from '../ui/Rows';
+import { takeFocus } from '../ui/takeFocus';
 import { Words } from '../ui/Words';
 import { makeQuiz, passes, type Question } from './backupQuiz';
 import { CopyButton } from './CopyButton';
@@ -43,7 +44,7 @@ function PhraseBackup({ seed, address, onDone }: SeedBackupProps) {
     <main className="page split">
       <section className="stack">
         <div className="stack stack-close">
-          <h1 className="title">{t('seedBackup.title')}</h1>
+          <h1 className="title" ref={takeFocus}>{t('seedBackup.title')}</h1>
           <Hint tone="warn">{t('seedBackup.warn')}</Hint>
         </div>
         {revealed ? (
@@ -95,7 +96,7 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
   return (
     <main className="page narrow" data-diag-private>
       <div className="stack stack-close">
-        <h1 className="title">{t('seedBackup.verifyTitle')}</h1>
+        <h1 className="title" ref={takeFocus}>{t('seedBackup.verifyTitle')}</h1>
         <p className="quiet">{t('seedBackup.verifyIntro')}</p>
       </div>
       {quiz.map(({ place, choices }, asked) => {

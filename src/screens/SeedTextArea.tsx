@@ -6,6 +6,7 @@ interface SeedTextAreaProps {
   placeholder: string;
   value: string;
   onChange: (value: string) => void;
+  helpers?: ReactNode;
   hint?: ReactNode;
   error?: ReactNode;
 }

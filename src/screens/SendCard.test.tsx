@@ -13,6 +13,7 @@ import { replaceClock } from '../platform/clock';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { TestClock } from '../platform/testClock';
 import { setBalancesHidden } from '../stores/hideBalances';
+import { engineBusy } from '../stores/phoneService';
 import { loadSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
 import { SendCard } from './SendCard';
@@ -60,10 +61,10 @@ async function until(holds: () => boolean): Promise<void> {
   while (!holds()) await happen(() => new Promise((wake) => setTimeout(wake, 20)));
 }
 
-async function open(link?: string): Promise<void> {
+async function open(link?: string): ReturnType<typeof renderPage> {
   const status = await ann.status();
   const onSent = (rows: LocalTx[], options?: object) => sent.push([rows, options]);
-  await renderPage(
+  return renderPage(
     <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} onSent={onSent} />,
   );
 }
@@ -122,6 +123,22 @@ test('a payment that stops half-way leaves the rest in the form', async () => {
   expect(options).toEqual({ payer: ann.token, stay: true });
   expect(Number(field('Amount').value)).toBeCloseTo(190 - rows[0]!.amountTv, 8);
   expect(loadSendDraft(ann.token)).toMatchObject({ to: ben.address, amount: field('Amount').value });
+});
+
+test('a payment that fails behind the app lock is told to whoever comes back', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  const { rerender } = await open(`${ben.address}?amount=2.5`);
+  await press('Review payment');
+  await control('trouble', { route: '/submit', status: 409, body: { error: 'rejected transaction' } });
+  await press('Confirm & send');
+  await rerender(<p>Locked</p>);
+  await until(() => !engineBusy());
+
+  await open();
+  expect(page()).toContain('The network refused this payment');
+  expect(field('Amount').value).toBe('2.5');
+  await press('Review payment');
+  expect(page()).not.toContain('The network refused this payment');
 });
 
 test('hidden balances stay hidden', async () => {

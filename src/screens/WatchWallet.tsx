@@ -5,7 +5,9 @@ import { isViewKey } from '../stores/links';
 import { addWatchOnlyWallet } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
 import { readClipboardText } from '../platform/clipboard';
-import { ErrorText, Hint } from '../ui/Field';
+import { Hint } from '../ui/Field';
+import { LinkButton } from '../ui/LinkButton';
+import { takeFocus } from '../ui/takeFocus';
 import { useTask } from '../ui/useTask';
 import { SeedTextArea } from './SeedTextArea';
 import { SyncDestination } from './SyncDestination';
@@ -40,20 +42,24 @@ export function WatchWallet({ onBack }: { onBack: () => void }) {
 
   return (
     <main className="page narrow">
-      <h1 className="title">{t('onboard.watchTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>{t('onboard.watchTitle')}</h1>
       <p className="quiet">{t('onboard.watchIntro')}</p>
       <SyncDestination />
       <form className="stack" onSubmit={submit}>
         <SeedTextArea
           label={t('onboard.viewKeyLabel')}
           placeholder={t('onboard.viewKeyPlaceholder')}
+          helpers={
+            <>
+              <LinkButton onClick={() => setScanning(true)}>{t('onboard.scanQr')}</LinkButton>
+              <LinkButton onClick={() => void paste()}>{t('onboard.paste')}</LinkButton>
+            </>
+          }
           value={text}
           onChange={setText}
+          error={error}
         />
-        <Button onClick={() => setScanning(true)}>{t('onboard.scanQr')}</Button>
-        <Button onClick={() => void paste()}>{t('onboard.paste')}</Button>
         <Hint tone="warn">{t('onboard.viewKeyWarn')}</Hint>
-        {error && <ErrorText>{error}</ErrorText>}
         <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
           {t('onboard.watchThis')}
         </Button>
