@@ -72,6 +72,17 @@ test.for([
   expect(pendingNow()).toEqual(pending ? ['one'] : []);
 });
 
+test.for([
+  { confs: 1, noneOutgoing: true, pending: false },
+  { confs: 0, noneOutgoing: true, pending: true }, // the service has not heard of it yet
+  { confs: 1, noneOutgoing: false, pending: true },
+])('a payment to the own wallet, $confs confirmations, none outgoing: $noneOutgoing', ({ confs, noneOutgoing, pending }) => {
+  addPendingTx(sent('one'));
+  recordTxConfirmations('one', confs);
+  settleLocalTxs(9.9999, true, noneOutgoing);
+  expect(pendingNow()).toEqual(pending ? ['one'] : []);
+});
+
 test('look-ups are counted until one has an answer', () => {
   const time = new TestClock();
   addPendingTx(sent('one'));

@@ -104,8 +104,11 @@ export function markLocalTxsSettled(txids: ReadonlySet<string>): Txs {
   return updateLocalTxs((txs) => txs.map((tx) => (txids.has(tx.txid) ? { ...tx, pending: false } : tx)));
 }
 
-/** To be called with every status: payments settle once the balance has fallen by what they spent, or by their age. */
-export function settleLocalTxs(balanceTv: number, synced: boolean): Txs {
+/**
+ * To be called with every status: payments settle once the balance has fallen by what they spent, or by their age. It does
+ * not fall when they came back to this wallet, or as much came in: `noneOutgoing`, the service has settled all it knew of.
+ */
+export function settleLocalTxs(balanceTv: number, synced: boolean, noneOutgoing = false): Txs {
   const txs = loadLocalTxs();
   const settled = new Set<string>();
   for (const parts of pendingPayments(txs)) {
@@ -114,7 +117,9 @@ export function settleLocalTxs(balanceTv: number, synced: boolean): Txs {
     let spentTv = 0;
     for (const part of parts) {
       spentTv += part.spentTv;
-      if ((dropTv > 0 && dropTv >= spentTv - SETTLE_EPSILON) || isOld(part)) settled.add(part.txid);
+      const hasFallen = dropTv > 0 && dropTv >= spentTv - SETTLE_EPSILON;
+      const isKnown = synced && noneOutgoing && (part.confs ?? 0) >= 1;
+      if (hasFallen || isKnown || isOld(part)) settled.add(part.txid);
     }
   }
   return settled.size > 0 ? markLocalTxsSettled(settled) : txs;

@@ -14,6 +14,7 @@ import { importScanReceipt } from '../stores/scanReceipt';
 import { loadLocalTxs, receivedAmount, settleLocalTxs } from '../stores/sentLog';
 import { requestNotificationPermission } from '../ui/notifications';
 import { Confirmations } from './confirmations';
+import { pendingOutCoins } from './statusAmounts';
 
 const NODE_SWITCH_POLLS = 6;
 
@@ -51,7 +52,8 @@ export class StatusChores {
     }
     if (answer.synced) this.#warm();
     if (answer.synced && !answer.warming) this.#noticeReceived(balance);
-    const sent = settleLocalTxs(balance, answer.synced === true);
+    const noneOutgoing = answer.pending_out_tv !== undefined && pendingOutCoins(answer) === 0;
+    const sent = settleLocalTxs(balance, answer.synced === true, noneOutgoing);
     if (!isHidden) void this.#confirmations.check(sent);
     if (answer.synced && answer.scanned_blocks) this.#keepBalance(answer, balance);
   }
