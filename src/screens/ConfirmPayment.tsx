@@ -45,7 +45,11 @@ export function PaymentFacts({ order, fee, noteCount = 0 }: PaymentFactsProps) {
           <span>
             <bdi className="num">{t('send.veshAmount', { amount })}</bdi>
           </span>
-          {usd && <bdi className="quiet">≈ {usd}</bdi>}
+          {usd && (
+            <span className="quiet">
+              <bdi>≈ {usd}</bdi>
+            </span>
+          )}
         </Pair>
         <Pair label={t('send.networkFee')}>
           <bdi className="num">{t(feeText, { fee: coinText(fee.upTo), min: coinText(fee.from), max: coinText(fee.upTo) })}</bdi>

@@ -7,7 +7,7 @@ import { Scale } from '../ui/Scale';
 export function BootLoader({ label }: { label?: string }) {
   const text = useT()('bootLoader.opening');
   return (
-    <Gate>
+    <Gate middle>
       <div className="stack" role="status" aria-label={label ?? text}>
         <Brand>
           <p>{label ?? text}</p>

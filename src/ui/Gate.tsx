@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
+import { classes } from './classes';
 import './Gate.css';
 import mark from './mark.svg?inline';
 
-/** The lock and first-run screens, outside the shell. */
-export function Gate({ children }: { children: ReactNode }) {
-  return <main className="gate">{children}</main>;
+/** The lock and first-run screens, outside the shell. `middle`: stands where the splash stood. */
+export function Gate({ middle, children }: { middle?: boolean; children: ReactNode }) {
+  return <main className={classes('gate', middle && 'gate-middle')}>{children}</main>;
 }
 
 export function Brand({ size = 88, children }: { size?: number; children?: ReactNode }) {
