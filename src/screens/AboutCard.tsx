@@ -15,7 +15,7 @@ export function AboutCard() {
       <div>
         <div className="between">
           <span>
-            <b className="num">{versionTag()}</b> · {platformLabel()}
+            <b dir="ltr">{versionTag()}</b> · {platformLabel()}
           </span>
           <CopyButton text={versionLine()} labels={[t('aboutCard.copyVersion'), t('aboutCard.copied')]} />
         </div>
