@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { isDesktop } from '../platform/platformKind';
 
-const query = globalThis.matchMedia?.('(min-width: 900px)');
+const query = globalThis.matchMedia?.('(min-width: 56.25rem)');
 
 function subscribe(tell: () => void): () => void {
   query?.addEventListener('change', tell);
