@@ -37,7 +37,9 @@ export function ImportWallet({ status, onBack, onImported }: ImportWalletProps) 
 
   return (
     <main className="page narrow">
-      <h1 className="title" ref={takeFocus}>{t('onboard.importTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>
+        {t('onboard.importTitle')}
+      </h1>
       <form className="stack" onSubmit={submit}>
         <SeedTextArea
           label={t('onboard.seedLabel')}

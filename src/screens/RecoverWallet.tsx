@@ -111,7 +111,9 @@ function WatchInstead({ onBack }: { onBack: () => void }) {
   }
   return (
     <main className="page narrow">
-      <h1 className="title" ref={takeFocus}>{t('recoverWallet.watchTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>
+        {t('recoverWallet.watchTitle')}
+      </h1>
       <p className="quiet">{t('recoverWallet.watchIntro')}</p>
       <form className="stack" onSubmit={submit}>
         <SeedTextArea

@@ -64,7 +64,9 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
   const nameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? path;
   return (
     <main className="page narrow">
-      <h1 className="title" ref={takeFocus}>{t('onboard.restoreTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>
+        {t('onboard.restoreTitle')}
+      </h1>
       <p className="note">
         <RichText of="onboard.restoreIntro" />
       </p>

@@ -44,7 +44,9 @@ function PhraseBackup({ seed, address, onDone }: SeedBackupProps) {
     <main className="page split">
       <section className="stack">
         <div className="stack stack-close">
-          <h1 className="title" ref={takeFocus}>{t('seedBackup.title')}</h1>
+          <h1 className="title" ref={takeFocus}>
+            {t('seedBackup.title')}
+          </h1>
           <Hint tone="warn">{t('seedBackup.warn')}</Hint>
         </div>
         {revealed ? (
@@ -96,7 +98,9 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
   return (
     <main className="page narrow" data-diag-private>
       <div className="stack stack-close">
-        <h1 className="title" ref={takeFocus}>{t('seedBackup.verifyTitle')}</h1>
+        <h1 className="title" ref={takeFocus}>
+          {t('seedBackup.verifyTitle')}
+        </h1>
         <p className="quiet">{t('seedBackup.verifyIntro')}</p>
       </div>
       {quiz.map(({ place, choices }, asked) => {

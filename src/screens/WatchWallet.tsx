@@ -42,7 +42,9 @@ export function WatchWallet({ onBack }: { onBack: () => void }) {
 
   return (
     <main className="page narrow">
-      <h1 className="title" ref={takeFocus}>{t('onboard.watchTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>
+        {t('onboard.watchTitle')}
+      </h1>
       <p className="quiet">{t('onboard.watchIntro')}</p>
       <SyncDestination />
       <form className="stack" onSubmit={submit}>
