@@ -19,7 +19,6 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['e2e/**/*.journey.ts'],
-          globalSetup: 'e2e/localnet.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },
