@@ -16,6 +16,10 @@ const commands = {
     run('node', 'tools/build.mjs', 'localnet');
     run('node', 'tools/dev.mjs');
   },
+  /** Builds the app for a server, into dist/. */
+  build() {
+    run('npx', 'vite', 'build');
+  },
   test() {
     installChromium();
     run('npx', 'tsc', '-b', '--force');
