@@ -7,6 +7,7 @@ import '../i18n/en/status';
 import { languageTag } from '../i18n/languages';
 import { RichText } from '../i18n/RichText';
 import { currentLanguage, useT } from '../i18n/translate';
+import { FEE_CAP_SOMPI, SOMPI_PER_COIN } from '../ledger/fees';
 import { BALANCE_MASK, toggleHideBalances, useHideBalances } from '../stores/hideBalances';
 import { loadLastKnown } from '../stores/lastKnown';
 import { hasRecentLocalTx, type LocalTx } from '../stores/sentLog';
@@ -27,6 +28,8 @@ import { useSyncEta } from '../wallet/scanEta';
 import { pendingChangeCoins, pendingInCoins } from '../wallet/statusAmounts';
 
 const NOTICE_MS = 10_000;
+/** Of one transaction at most, in whole coins. */
+const MERGE_FEE = FEE_CAP_SOMPI / SOMPI_PER_COIN;
 
 interface BalanceHeroProps {
   status: WalletStatus;
@@ -213,8 +216,9 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   const change = useHeldAmount(pendingChangeCoins(status), NOTICE_MS);
   const arriving = useHeldAmount(pendingInCoins(status), NOTICE_MS);
   const pending = txs.filter((tx) => tx.pending);
-  // Without the fees, as the history has it.
-  const sent = useHeldAmount(pending.reduce((coins, { feeTv }) => coins - feeTv, balance.outflow), NOTICE_MS);
+  // Without the fees, as the history has it. A merge of notes costs a fee alone, and is no payment.
+  const isMerge = pending.length === 0 && balance.outflow <= MERGE_FEE;
+  const sent = useHeldAmount(isMerge ? 0 : pending.reduce((coins, { feeTv }) => coins - feeTv, balance.outflow), NOTICE_MS);
   // The service counts a payment as outgoing from the moment it leaves: only the chain confirms it.
   const isConfirmed = pending.length > 0 ? pending.every(({ confs = 0 }) => confs >= 1) : balance.outflow <= NOTHING;
 
