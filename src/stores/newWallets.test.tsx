@@ -114,6 +114,19 @@ describe('a wallet brings back every sompi', () => {
   });
 });
 
+test('from the moment its key is stored, the phrase of a new wallet is asked for at the next start', async () => {
+  const store = localStorage.setItem.bind(localStorage);
+  const moments: unknown[] = [];
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
+    store(key, value);
+    const token = activeWalletToken()!;
+    if (readKeys().size > 0) moments.push({ backupOf: getBackupPending(token), account: getWalletAccount(token) });
+  });
+  const { address } = await createWalletHere('mainnet');
+  expect(moments.length).toBeGreaterThan(1);
+  expect(moments).toEqual(moments.map(() => ({ backupOf: address, account: 0 })));
+});
+
 /** Nothing more can be stored. */
 function fill(): void {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -152,12 +165,17 @@ describe('a failure leaves the device as it was', () => {
   });
 
   test('unless the wallet made was on the screen before the answer was lost', async () => {
-    await control('trouble', { route: '/watch', cutAfter: 0, when: 'after', delayMs: 100 });
-    const making = createWalletHere('mainnet');
-    const address = await vi.waitUntil(async () => (await walletdApi.status()).address);
-    expect(getBackupPending(activeWalletToken()!)).toBe(address); // the page may end at any time
-    upsertWallet(activeWalletToken()!, address); // as whoever asks for the status does
-    expect(await making).toMatchObject({ address });
+    const { fetch } = globalThis;
+    vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+      const answer = await fetch(url, options);
+      if (!answer.url.endsWith('/watch')) return answer;
+      const { address } = await walletdApi.status();
+      upsertWallet(activeWalletToken()!, address!); // as whoever asks for the status does
+      throw new TypeError('Failed to fetch');
+    });
+    const { phrase, address } = await createWalletHere('mainnet');
+    expect(listWallets()).toMatchObject([{ address }]);
+    expect(getDeviceMnemonic()).toBe(phrase);
     expect(signer.address_from_seed(getDeviceSeed(), 'mainnet')).toBe(address);
   });
 

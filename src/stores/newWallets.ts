@@ -38,12 +38,13 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
   const isFirst = !hasDeviceMnemonic();
   let isTold = false;
   try {
+    // Before the keys: wherever the page may end from here on, the phrase is shown at the next start.
+    setBackupPending(token, address);
+    if (isFirst) setWalletAccount(token, 0);
+    else clearWalletAccount(token);
     if (isFirst && !(await setDeviceMnemonic(phrase))) throw new Error(t('onboard.errStore'));
     const seed = isFirst ? await accountSeedHex(phrase, 0) : phrase;
     if (!(await storeDeviceSeed(seed, token))) throw new Error(t('onboard.errStore'));
-    if (isFirst) setWalletAccount(token, 0);
-    else clearWalletAccount(token);
-    setBackupPending(token, address); // should the page end here, the phrase is shown at the next start
     isTold = true;
     await watchSeed({ seed, token, network, birthday: tip });
     return { phrase, address };
@@ -55,10 +56,10 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
     }
     await forgetDeviceSeed(token);
     clearBackupPending(token);
+    clearWalletAccount(token);
     // Nor must its wallet be shown, which the service may have taken before the connection broke: nobody could ever
     // spend what is paid to it. So the next request goes under another token.
     if (isTold) {
-      clearWalletAccount(token);
       removeWallet(token);
       if (activeWalletToken() === token) forgetActiveWalletToken();
     }
@@ -82,6 +83,7 @@ export async function bringWalletBack(seed: string, birthday: number, network: N
     throw error;
   }
   await rememberWalletAccount(token, seed, { keyHex: seed, account: isMnemonicSeed(seed) ? 0 : undefined });
+  clearBackupPending(token); // whoever has typed a phrase has it
 }
 
 interface Watched {
