@@ -81,9 +81,10 @@ test.for<[kind: Kind, outcome: string]>([
   const text = await files.newest();
   const [header, ...records] = text.trimEnd().split('\n').map((line) => JSON.parse(line));
   expect(header).toMatchObject({ vesh_diagnostics: 1, platform: kind, session: app.diagSessionId, summary: { errors: 0 } });
-  const counted = records.filter(({ ev, sid }) => ev === 'counted' && sid === app.diagSessionId);
-  expect(counted.map(({ count }) => count)).toEqual(Array.from({ length: 2_500 }, (_, place) => place + 1));
-  expect(records.at(-1)).toMatchObject({ ev: 'export' });
+  // A slow machine has the log say so, too.
+  const written = records.filter(({ ev, sid }) => ['counted', 'export'].includes(ev) && sid === app.diagSessionId);
+  expect(written.pop()).toMatchObject({ ev: 'export' });
+  expect(written.map(({ count }) => count)).toEqual(Array.from({ length: 2_500 }, (_, place) => place + 1));
 });
 
 test('the start is told once, and pseudonyms stay the same over reloads', async () => {
