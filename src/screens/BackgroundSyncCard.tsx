@@ -1,7 +1,12 @@
 import { useState } from 'react';
 import '../i18n/en/app-send';
 import { useT } from '../i18n/translate';
-import { backgroundSyncAvailable, backgroundSyncEnabled, disableBackgroundSync, enableBackgroundSync } from '../stores/phoneService';
+import {
+  backgroundSyncAvailable,
+  backgroundSyncEnabled,
+  disableBackgroundSync,
+  enableBackgroundSync,
+} from '../stores/backgroundSync';
 import { Button } from '../ui/Button';
 import { ErrorText } from '../ui/Field';
 import { useTask } from '../ui/useTask';

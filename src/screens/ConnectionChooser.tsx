@@ -10,7 +10,7 @@ import { isDesktop } from '../platform/platformKind';
 import { LOCAL_NODE_RPC_ADDR, NODE_ADDR_PLACEHOLDER } from '../platform/ports';
 import { settings } from '../platform/settings';
 import { accessTokenFieldShown } from '../stores/accessTokenField';
-import { embeddedAvailable } from '../stores/phoneService';
+import { embeddedAvailable } from '../stores/phoneServiceSettings';
 import { type ConnectionProfile, nodeProfiles, walletdProfiles } from '../stores/profiles';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';

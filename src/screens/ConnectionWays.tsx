@@ -6,7 +6,7 @@ import { friendlyError } from '../i18n/serverErrors';
 import { useT } from '../i18n/translate';
 import { settings } from '../platform/settings';
 import { accessTokenFieldShown } from '../stores/accessTokenField';
-import { embeddedAvailable } from '../stores/phoneService';
+import { embeddedAvailable } from '../stores/phoneServiceSettings';
 import { walletdProfiles } from '../stores/profiles';
 import { Button } from '../ui/Button';
 import { ErrorText, TextField } from '../ui/Field';

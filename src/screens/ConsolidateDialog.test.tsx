@@ -11,7 +11,7 @@ import { setActiveWalletToken } from '../connection/walletTokens';
 import { getDeviceSeed, storeDeviceSeed } from '../custody/deviceSeeds';
 import { newWalletMnemonic } from '../custody/signer';
 import { pageLocks, replaceLocks } from '../platform/lock';
-import { engineBusy, setEngineBusy } from '../stores/phoneService';
+import { engineBusy, setEngineBusy } from '../stores/engineBusy';
 import { expectedPasses } from './changeNotes';
 import { ConsolidateDialog } from './ConsolidateDialog';
 

@@ -7,19 +7,19 @@ import '../i18n/en/screens';
 import { useT } from '../i18n/translate';
 import type { WalletConfig } from '../platform/desktopHostMessages';
 import { isDesktop } from '../platform/platformKind';
+import { engineIdle } from '../stores/engineBusy';
 import {
   embeddedChainFilesUrl,
   embeddedChosen,
   embeddedFastSync,
   embeddedPrimaryNode,
   embeddedTor,
-  engineIdle,
   type FastSyncSetting,
   isPublicVeshNode,
   normalizeChainFilesUrl,
   setEmbeddedChainFilesUrl,
   setEmbeddedFastSync,
-} from '../stores/phoneService';
+} from '../stores/phoneServiceSettings';
 import { Button } from '../ui/Button';
 import { ErrorText, Hint } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';

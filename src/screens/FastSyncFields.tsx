@@ -1,7 +1,12 @@
 import '../i18n/en/screens';
 import { useT } from '../i18n/translate';
 import type { WalletConfig } from '../platform/desktopHostMessages';
-import { DEFAULT_CHAIN_FILES_URL, type FastSyncSetting, normalizeChainFilesUrl, validChainFilesUrl } from '../stores/phoneService';
+import {
+  DEFAULT_CHAIN_FILES_URL,
+  type FastSyncSetting,
+  normalizeChainFilesUrl,
+  validChainFilesUrl,
+} from '../stores/phoneServiceSettings';
 import { TextField } from '../ui/Field';
 import { Switch } from '../ui/Switch';
 

@@ -14,7 +14,9 @@ import { phonePlugin } from '../platform/phoneShell';
 import { settings } from '../platform/settings';
 import { TestClock } from '../platform/testClock';
 import { setAccessTokenFieldShown } from '../stores/accessTokenField';
-import { embeddedChosen, embeddedTor, ensureEmbedded, setEmbeddedChosen, setEngineBusy, stopEmbedded } from '../stores/phoneService';
+import { setEngineBusy } from '../stores/engineBusy';
+import { ensureEmbedded, stopEmbedded } from '../stores/phoneService';
+import { embeddedChosen, embeddedTor, setEmbeddedChosen } from '../stores/phoneServiceSettings';
 import { walletdProfiles } from '../stores/profiles';
 import { NetworkPrivacyCard } from './NetworkPrivacyCard';
 

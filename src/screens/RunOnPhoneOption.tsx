@@ -9,7 +9,7 @@ import {
   embeddedTor,
   embeddedUsingBackup,
   isPublicVeshNode,
-} from '../stores/phoneService';
+} from '../stores/phoneServiceSettings';
 import { Button } from '../ui/Button';
 import { Hint, TextField } from '../ui/Field';
 import { Switch } from '../ui/Switch';

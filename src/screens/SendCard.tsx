@@ -7,9 +7,9 @@ import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { randomHex } from '../platform/random';
+import { engineBusy } from '../stores/engineBusy';
 import { statusNetwork } from '../stores/links';
 import { setPaymentNews, usePaymentNews } from '../stores/paymentNews';
-import { engineBusy } from '../stores/phoneService';
 import { loadSendDraft, saveSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
 import { ErrorText } from '../ui/Field';
@@ -20,7 +20,17 @@ import { ConfirmKeys, PartsNote, PaymentFacts } from './ConfirmPayment';
 import { ConsolidateDialog } from './lazyScreens';
 import { SeedTextArea } from './SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
-import { draftOf, EMPTY_FORM, feeRange, formOfRest, isWarm, readPaymentText, type SendForm, sendView, sentRows } from './sendModel';
+import {
+  draftOf,
+  EMPTY_FORM,
+  feeRange,
+  formOfRest,
+  isWarm,
+  readPaymentText,
+  type SendForm,
+  sendView,
+  sentRows,
+} from './sendModel';
 import { type Review, useSending } from './useSending';
 
 interface SendCardProps {

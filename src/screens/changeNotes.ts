@@ -6,7 +6,7 @@ import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { MAX_INPUTS_PER_TX } from '../ledger/fees';
 import { clock } from '../platform/clock';
-import { engineBusy, setEngineBusy } from '../stores/phoneService';
+import { engineBusy, setEngineBusy } from '../stores/engineBusy';
 import { recordTiming } from '../stores/timing';
 import {
   type ConsolidationOptions,

@@ -10,17 +10,16 @@ import '../i18n/en/app-send';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { isDesktop } from '../platform/platformKind';
+import { refreshBackgroundSync } from '../stores/backgroundSync';
+import { engineIdle } from '../stores/engineBusy';
+import { ensureEmbedded, stopEmbedded } from '../stores/phoneService';
 import {
   embeddedChosen,
-  engineIdle,
-  ensureEmbedded,
   type FastSyncSetting,
-  refreshBackgroundSync,
   setEmbeddedBackupNode,
   setEmbeddedChosen,
   setEmbeddedNode,
-  stopEmbedded,
-} from '../stores/phoneService';
+} from '../stores/phoneServiceSettings';
 import { saveScanReceipt } from '../stores/scanReceipt';
 import { settled } from '../stores/walletWipe';
 

@@ -4,7 +4,7 @@ import { walletdBase } from '../connection/walletdBase';
 import { isDesktop } from '../platform/platformKind';
 import { isOnionUrl } from '../platform/privacyMode';
 import { hostOf, settings } from '../platform/settings';
-import { embeddedChosen } from '../stores/phoneService';
+import { embeddedChosen } from '../stores/phoneServiceSettings';
 import { nodeProfiles, walletdProfiles } from '../stores/profiles';
 import type { ConnectionFacts } from './connectionModel';
 

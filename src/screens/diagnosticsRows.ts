@@ -4,7 +4,7 @@ import { APP_VERSION } from '../connection/versions';
 import { walletdBase } from '../connection/walletdBase';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { formatBlockRate, formatCount, formatEtaSecs, SETTLE_MARGIN, type SyncRate, syncRate } from '../platform/syncRate';
-import { scrubWalletTokens } from '../stores/phoneService';
+import { scrubWalletTokens } from '../stores/engineLogs';
 import { knownWalletTokens } from '../stores/walletWipe';
 import { networkPrivacySummary } from './settingsSummaries';
 

@@ -13,7 +13,7 @@ import { newWalletMnemonic } from '../custody/signer';
 import { TestStorage } from '../custody/testStorage';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
-import { engineBusy } from '../stores/phoneService';
+import { engineBusy } from '../stores/engineBusy';
 import { addPendingTx } from '../stores/sentLog';
 import { loadTimingSamples } from '../stores/timing';
 import type { SamePayment } from '../stores/unknownSubmits';

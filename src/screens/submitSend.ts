@@ -6,7 +6,7 @@ import '../i18n/en/modules';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
-import { engineBusy, setEngineBusy } from '../stores/phoneService';
+import { engineBusy, setEngineBusy } from '../stores/engineBusy';
 import { loadLocalTxs } from '../stores/sentLog';
 import { recordTiming } from '../stores/timing';
 import { knownRequestId, markUnknownSubmit, type SamePayment } from '../stores/unknownSubmits';

@@ -4,14 +4,10 @@ import { setWalletdBase } from '../connection/walletdBase';
 import { watchAutoLock } from '../custody/autoLock';
 import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
+import { refreshBackgroundSync } from '../stores/backgroundSync';
 import type { PendingWatch } from '../stores/links';
-import {
-  embeddedChainFilesUrl,
-  embeddedChosen,
-  ensureEmbedded,
-  refreshBackgroundSync,
-  setEmbeddedFastSync,
-} from '../stores/phoneService';
+import { ensureEmbedded } from '../stores/phoneService';
+import { embeddedChainFilesUrl, embeddedChosen, setEmbeddedFastSync } from '../stores/phoneServiceSettings';
 import { AppRoutes } from './AppRoutes';
 import { BootLoader } from './BootLoader';
 import { gateStep } from './gateModel';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { TestClock } from '../platform/testClock';
-import { setEngineBusy } from '../stores/phoneService';
+import { setEngineBusy } from '../stores/engineBusy';
 import { startServiceWorker } from './serviceWorkerClient';
 
 function pageWith(controller: object | null): () => void {

@@ -1,6 +1,6 @@
 // The page's side of the service worker.
 import { clock } from '../platform/clock';
-import { engineIdle } from '../stores/phoneService';
+import { engineIdle } from '../stores/engineBusy';
 
 const REGISTER_AFTER_MS = 3_000;
 

@@ -5,7 +5,7 @@ import { getBackupPending } from '../custody/backupPending';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { getStored, removeStored, setStored } from '../platform/storage';
-import { embeddedChosen } from './phoneService';
+import { embeddedChosen } from './phoneServiceSettings';
 
 const NEVER = 'background_permission_never';
 

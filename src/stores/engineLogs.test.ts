@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type Network, startNetwork } from '../../localnet/network';
 import { installBridge } from '../../localnet/shell/page';
+import { scrubWalletTokens } from './engineLogs';
 
 const folder = mkdtempSync(join(tmpdir(), 'engine-logs-'));
 let network: Network;
@@ -41,4 +42,11 @@ test('a plain web page has no engine to read', async () => {
   vi.resetModules();
   const { engineLogs } = await import('./engineLogs');
   expect(await engineLogs()).toBe('');
+});
+
+test('logs show only the beginnings of wallet tokens', () => {
+  const token = 'abcdef0123456789';
+  const text = `token=${token}99 token=${token} short=abcdef012345678`;
+  const masked = 'token=abcdef…[redacted] token=abcdef…[redacted] short=abcdef012345678';
+  expect(scrubWalletTokens(text, [token, `${token}99`, 'abcdef012345678'])).toBe(masked);
 });

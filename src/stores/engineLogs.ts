@@ -4,7 +4,7 @@ import { isLogPartOn } from '../platform/eventLog';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { phonePlugin } from '../platform/phoneShell';
 import { desktopServices } from './desktopServices';
-import { engineExitHistory, scrubWalletTokens } from './phoneService';
+import { engineExitHistory } from './phoneService';
 import { knownWalletTokens } from './walletWipe';
 
 /** Without the parts that are switched off, and with wallet tokens masked. Empty where there is no engine to read. */
@@ -33,4 +33,10 @@ export function filterEngineLogText(text: string): string {
     return isLogPartOn(engineLinePart(parseLogLine(line)));
   };
   return text.split('\n').filter(stays).join('\n');
+}
+
+/** Whoever has a whole token can read the wallet. */
+export function scrubWalletTokens(text: string, tokens: readonly string[]): string {
+  const longestFirst = tokens.filter((token) => token.length >= 16).sort((a, b) => b.length - a.length);
+  return longestFirst.reduce((masked, token) => masked.replaceAll(token, `${token.slice(0, 6)}…[redacted]`), text);
 }

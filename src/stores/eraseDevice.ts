@@ -6,7 +6,7 @@ import { disableBiometricUnlock } from '../custody/biometrics';
 import { phonePlugin } from '../platform/phoneShell';
 import { isDesktop, platformKind } from '../platform/platformKind';
 import { removeStored } from '../platform/storage';
-import { forgetBackgroundSync } from './phoneService';
+import { forgetBackgroundSync } from './backgroundSync';
 import { clearSession, forgetInKeychain, knownWalletTokens, settled, storedKeys, WIPE_PREFIXES } from './walletWipe';
 
 /** Whatever begins so is about wallets, also those that were removed or never entered into the list. */

@@ -7,7 +7,13 @@ import { installBridge } from '../../localnet/shell/page';
 import type { EmbeddedEngineArgs } from '../platform/phoneShellMessages';
 import { engineArgs, type EngineSettings } from './phoneServiceModel';
 
-type PhoneService = typeof import('./phoneService');
+async function loadApp() {
+  const files = [import('./phoneService'), import('./phoneServiceSettings'), import('./backgroundSync')] as const;
+  const [service, settings, backgroundSync] = await Promise.all(files);
+  return { ...service, ...settings, ...backgroundSync };
+}
+
+type PhoneService = Awaited<ReturnType<typeof loadApp>>;
 
 /**
  * The phone, with its engine. It does one thing after the other, takes a few moments for each, and goes on when the
@@ -56,7 +62,7 @@ class Phone {
     const registerPlugin = (name: string) => plugins[name];
     vi.stubGlobal('veshPhone', { isNativePlatform: () => true, getPlatform: () => this.kind, registerPlugin });
     vi.resetModules();
-    return import('./phoneService');
+    return loadApp();
   }
 
   async #start(args: EmbeddedEngineArgs): Promise<{ port?: number }> {
@@ -361,11 +367,4 @@ describe('checks while the app sleeps', () => {
     await vi.waitFor(() => expect(phone.background.at(-1)).toMatchObject({ hideAmounts: true }));
     stop();
   });
-});
-
-test('logs show only the beginnings of wallet tokens', () => {
-  const token = 'abcdef0123456789';
-  const text = `token=${token}99 token=${token} short=abcdef012345678`;
-  const masked = 'token=abcdef…[redacted] token=abcdef…[redacted] short=abcdef012345678';
-  expect(app.scrubWalletTokens(text, [token, `${token}99`, 'abcdef012345678'])).toBe(masked);
 });

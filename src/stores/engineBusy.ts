@@ -1,0 +1,17 @@
+// A payment is under way: the wallet service may answer late, and the page must stay.
+import { clock } from '../platform/clock';
+
+let busy = false;
+
+export function engineBusy(): boolean {
+  return busy;
+}
+
+export function setEngineBusy(on: boolean): void {
+  busy = on;
+}
+
+/** Whoever loads the page again waits for this, or a payment is cut off. */
+export async function engineIdle(): Promise<void> {
+  while (engineBusy()) await clock.sleep(1_000);
+}
