@@ -1,4 +1,5 @@
 // A wallet's token names it on its wallet service, and whoever has the token can read the wallet there.
+import { secretHex } from '../platform/random';
 import { getStored, removeStored, setStored } from '../platform/storage';
 import { reviveWalletToken } from './removedWallets';
 import { announceWallets } from './walletChanges';
@@ -53,6 +54,5 @@ export function forgetActiveWalletToken(): void {
 
 /** Fails without a cryptographic source: a token that can be guessed shows the wallet to strangers. */
 export function newWalletToken(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  return secretHex(16);
 }

@@ -2,7 +2,7 @@
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { WALLETD_PORT } from '../platform/ports';
 import { settings } from '../platform/settings';
-import { getStored, removeStored, setStored } from '../platform/storage';
+import { getStored, storeOrRemove } from '../platform/storage';
 import { browserWallet } from './browserWallet';
 
 const BASE_KEY = 'walletd_base';
@@ -29,7 +29,7 @@ export function setWalletdBase(text: string): void {
     void wallet.setOn(false);
     wallet.stop();
   }
-  store(BASE_KEY, withoutSlash(text));
+  storeOrRemove(BASE_KEY, withoutSlash(text));
 }
 
 /** The service's credential, "" for none. */
@@ -38,7 +38,7 @@ export function walletdBearer(): string {
 }
 
 export function setWalletdBearer(text: string): void {
-  store(BEARER_KEY, text.trim());
+  storeOrRemove(BEARER_KEY, text.trim());
 }
 
 /** Inside the desktop shell: the service used in place of the host's own, "" for none. */
@@ -47,7 +47,7 @@ export function desktopRemoteBase(): string {
 }
 
 export function setDesktopRemoteBase(text: string): void {
-  store(REMOTE_KEY, withoutSlash(text));
+  storeOrRemove(REMOTE_KEY, withoutSlash(text));
 }
 
 /** It runs on this machine, so it answers fast and may be given work ahead of time. */
@@ -62,8 +62,3 @@ export function normalizeBase(text = ''): string {
 }
 
 const withoutSlash = (text: string) => text.trim().replace(/\/$/, '');
-
-function store(key: string, text: string): void {
-  if (text) setStored(key, text);
-  else removeStored(key);
-}

@@ -6,6 +6,7 @@ import { type DiagLevel, flushLogQueue, logStats, setDiagLevel, setDiagSink } fr
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { setPseudonymSalt } from '../platform/pseudonym';
+import { secretHex } from '../platform/random';
 import { getStored, setStored } from '../platform/storage';
 
 /** A log that outlives the page. */
@@ -80,8 +81,7 @@ export async function connectDiagSink(onNativeLine: (line: string) => void): Pro
 function webDiagSalt(): string {
   const stored = getStored('diag_salt');
   if (stored && /^[0-9a-f]{32}$/.test(stored)) return stored;
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  const salt = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  const salt = secretHex(16);
   setStored('diag_salt', salt);
   return salt;
 }

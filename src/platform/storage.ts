@@ -19,6 +19,12 @@ export function setStored(key: string, value: string): void {
   }
 }
 
+/** Without a text, nothing stays. */
+export function storeOrRemove(key: string, text: string | false | undefined): void {
+  if (text) setStored(key, text);
+  else removeStored(key);
+}
+
 export function removeStored(key: string): void {
   refused.delete(key);
   try {

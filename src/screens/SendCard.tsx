@@ -20,17 +20,7 @@ import { ConfirmKeys, PartsNote, PaymentFacts } from './ConfirmPayment';
 import { ConsolidateDialog } from './lazyScreens';
 import { SeedTextArea } from './SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
-import {
-  draftOf,
-  EMPTY_FORM,
-  feeRange,
-  formOfRest,
-  isWarm,
-  readPaymentText,
-  type SendForm,
-  sendView,
-  sentRows,
-} from './sendModel';
+import { draftOf, EMPTY_FORM, feeRange, formOfRest, isWarm, readPaymentText, type SendForm, sendView, sentRows } from './sendModel';
 import { type Review, useSending } from './useSending';
 
 interface SendCardProps {

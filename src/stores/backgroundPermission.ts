@@ -4,7 +4,7 @@ import { activeWalletToken } from '../connection/walletTokens';
 import { getBackupPending } from '../custody/backupPending';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
-import { getStored, removeStored, setStored } from '../platform/storage';
+import { getStored, storeOrRemove } from '../platform/storage';
 import { embeddedChosen } from './phoneServiceSettings';
 
 const NEVER = 'background_permission_never';
@@ -35,6 +35,5 @@ export async function openBatteryOptimisationSettings(): Promise<boolean> {
 }
 
 export async function neverAskBackgroundPermission(never: boolean): Promise<void> {
-  if (never) setStored(NEVER, '1');
-  else removeStored(NEVER);
+  storeOrRemove(NEVER, never && '1');
 }

@@ -4,7 +4,7 @@ import { walletKey } from '../connection/walletTokens';
 import { languageTag } from '../i18n/languages';
 import { currentLanguage } from '../i18n/translate';
 import { clock } from '../platform/clock';
-import { randomHex } from '../platform/random';
+import { randomId } from '../platform/random';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
 import { sanitizeText } from './links';
 
@@ -91,9 +91,7 @@ export function upsertContact(name: string, address: string, note?: string): Con
 }
 
 function newContact(address: string): Contact {
-  // Pages without https have no `randomUUID`.
-  const id = typeof crypto.randomUUID === 'function' ? crypto.randomUUID() : randomHex(16);
-  return { id, name: '', address: address.trim(), createdUnix: Math.floor(clock.now() / 1_000) };
+  return { id: randomId(), name: '', address: address.trim(), createdUnix: Math.floor(clock.now() / 1_000) };
 }
 
 type Changes = Partial<Pick<Contact, 'name' | 'address' | 'note'>>;

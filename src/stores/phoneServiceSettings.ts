@@ -2,7 +2,7 @@
 import { platformKind } from '../platform/platformKind';
 import { torOnlyChosen } from '../platform/privacyMode';
 import { settings } from '../platform/settings';
-import { getStored, removeStored, setStored } from '../platform/storage';
+import { getStored, removeStored, setStored, storeOrRemove } from '../platform/storage';
 import { type EngineSettings, firstNodes, nodeHost, normalizeNodeAddr } from './phoneServiceModel';
 
 export const PUBLIC_EMBEDDED_NODES = settings.publicNodes;
@@ -36,7 +36,7 @@ export function embeddedChosen(): boolean {
 
 /** Without it, Tor for everything ends too. */
 export function setEmbeddedChosen(on: boolean): void {
-  store(CHOSEN, on && '1');
+  storeOrRemove(CHOSEN, on && '1');
   if (!on) setEmbeddedTor(false);
 }
 
@@ -61,19 +61,19 @@ function seedNodes(): void {
   setStored(NODES_SEEDED, '1');
   const stored = { primary: getStored(NODE), backup: getStored(BACKUP_NODE) };
   const { primary, backup } = firstNodes(stored, PUBLIC_EMBEDDED_NODES, settings.formerPublicNodes);
-  store(NODE, primary);
-  store(BACKUP_NODE, backup);
+  storeOrRemove(NODE, primary);
+  storeOrRemove(BACKUP_NODE, backup);
 }
 
 export function setEmbeddedNode(text: string): void {
   choose('node');
-  store(NODE, normalizeNodeAddr(text));
+  storeOrRemove(NODE, normalizeNodeAddr(text));
   removeStored(USING_BACKUP);
 }
 
 export function setEmbeddedBackupNode(text: string): void {
   const node = normalizeNodeAddr(text);
-  store(BACKUP_NODE, node);
+  storeOrRemove(BACKUP_NODE, node);
   if (!node) removeStored(USING_BACKUP);
 }
 
@@ -85,7 +85,7 @@ export function embeddedUsingBackup(): boolean {
 export function rotatePublicNode(): string | undefined {
   if (!embeddedBackupNode()) return undefined;
   choose('node');
-  store(USING_BACKUP, !isOn(USING_BACKUP) && '1');
+  storeOrRemove(USING_BACKUP, !isOn(USING_BACKUP) && '1');
   return embeddedNode();
 }
 
@@ -115,7 +115,7 @@ export const embeddedTor = torOnlyChosen;
 
 export function setEmbeddedTor(on: boolean): void {
   choose('tor');
-  store(TOR, on && '1');
+  storeOrRemove(TOR, on && '1');
 }
 
 export function embeddedFastSync(): boolean {
@@ -124,7 +124,7 @@ export function embeddedFastSync(): boolean {
 
 export function setEmbeddedFastSync(on: boolean): void {
   choose('fast');
-  store(FAST_SYNC, !on && '0');
+  storeOrRemove(FAST_SYNC, !on && '0');
 }
 
 /** "" for the default. */
@@ -134,7 +134,7 @@ export function embeddedChainFilesUrl(): string {
 
 export function setEmbeddedChainFilesUrl(url: string): void {
   choose('fastUrl');
-  store(CHAIN_FILES, normalizeChainFilesUrl(url));
+  storeOrRemove(CHAIN_FILES, normalizeChainFilesUrl(url));
 }
 
 export function normalizeChainFilesUrl(url: string): string {
@@ -151,7 +151,7 @@ export function embeddedDebugChosen(): boolean {
 }
 
 export function setEmbeddedDebug(on: boolean): void {
-  store(VERBOSE, on && '1');
+  storeOrRemove(VERBOSE, on && '1');
 }
 
 // --- For whoever starts it
@@ -161,9 +161,9 @@ export function storedSettings(): EngineSettings {
 }
 
 export function keepSettings({ tor, fast, fastUrl }: Partial<EngineSettings>): void {
-  if (tor !== undefined) store(TOR, tor && '1');
-  if (fast !== undefined) store(FAST_SYNC, !fast && '0');
-  if (fastUrl !== undefined) store(CHAIN_FILES, fastUrl);
+  if (tor !== undefined) storeOrRemove(TOR, tor && '1');
+  if (fast !== undefined) storeOrRemove(FAST_SYNC, !fast && '0');
+  if (fastUrl !== undefined) storeOrRemove(CHAIN_FILES, fastUrl);
 }
 
 /** What calls that wait for the engine ask for beside what is stored. */
@@ -175,8 +175,3 @@ function choose(name: keyof EngineSettings): void {
 }
 
 const isOn = (key: string) => getStored(key) === '1';
-
-function store(key: string, text: string | false | undefined): void {
-  if (text) setStored(key, text);
-  else removeStored(key);
-}

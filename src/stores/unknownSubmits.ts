@@ -2,6 +2,7 @@
 // wallet service then says that it is done instead of paying twice.
 import { activeWalletToken } from '../connection/walletTokens';
 import { clock } from '../platform/clock';
+import { randomId } from '../platform/random';
 import { fieldsOf, storedValue } from '../platform/storedValue';
 
 /** What makes two payments the same one. Amounts in sompi. */
@@ -54,7 +55,7 @@ export function sendKeyOf({ to, amountSompi, feeSompi, memo = '', multi }: SameP
 /** `retry`: this payment was sent before, and nobody knows how that ended. */
 export function requestIdFor(payment: SamePayment): { rid: string; retry: boolean } {
   const rid = knownRequestId(payment);
-  return rid === undefined ? { rid: newRequestId(), retry: false } : { rid, retry: true };
+  return rid === undefined ? { rid: randomId(), retry: false } : { rid, retry: true };
 }
 
 export function knownRequestId(payment: SamePayment): string | undefined {
@@ -83,11 +84,4 @@ export function clearUnknownSubmit(rid: string): void {
 /** Of a wallet that leaves this device. */
 export function forgetUnknownSubmitsOf(token: string): void {
   change((submit) => submit.token !== token);
-}
-
-/** Pages without https have no `randomUUID`. */
-function newRequestId(): string {
-  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID();
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
