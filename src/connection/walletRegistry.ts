@@ -7,7 +7,7 @@ import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
 import { hideWallet, removedWalletTokens } from './removedWallets';
 import { announceWallets, onWalletsChange } from './walletChanges';
 import { normalizeBase } from './walletdBase';
-import { activeWalletToken, newWalletToken, setActiveWalletToken } from './walletTokens';
+import { activeWalletToken, isWalletToken, newWalletToken, setActiveWalletToken } from './walletTokens';
 
 export interface WalletRegistryEntry {
   token: string;
@@ -52,6 +52,13 @@ export function listWallets(): Wallets {
 
 /** Removed ones too: what the device still keeps of them is found through here. */
 export const everyKnownWallet = registry.get;
+
+/** For hiding them in logs, where some are written in small letters. */
+export function knownWalletTokens(): string[] {
+  const tokens = [activeWalletToken() ?? '', ...registry.get().map(({ token }) => token)];
+  const spellings = tokens.flatMap((token) => [token.trim(), token.trim().toLowerCase()]);
+  return [...new Set(spellings)].filter(isWalletToken);
+}
 
 export function useWallets(): Wallets {
   return useSyncExternalStore(onWalletsChange, listWallets);

@@ -1,8 +1,8 @@
 // iOS may throw web storage away, and every key with it. So what matters is copied to the phone's keychain, and copied
 // back at the next start. Everywhere else this does nothing.
-import { clock } from '../platform/clock';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
+import { settled } from '../platform/settled';
 
 const PREFIXES = ['device_seed_', 'app_lock_v1_', 'seed_unsealed_', 'wallet_account_', 'watch_fvk_', 'contacts_'];
 const KEYS = [
@@ -45,7 +45,6 @@ export function mirrorToKeychain(): void {
   };
 }
 
-const LONGEST_WAIT_MS = 10_000;
 const underWay = new Set<Promise<void>>();
 
 function follow(change: Promise<unknown>): void {
@@ -59,10 +58,7 @@ function follow(change: Promise<unknown>): void {
 
 /** The keychain has followed every change. To be awaited before the page is loaded again. */
 export async function keychainSettled(): Promise<void> {
-  if (underWay.size === 0) return;
-  const settled = new AbortController();
-  await Promise.race([Promise.all(underWay), clock.sleep(LONGEST_WAIT_MS, settled.signal)]);
-  settled.abort();
+  if (underWay.size > 0) await settled([...underWay]);
 }
 
 /** Copies back what web storage has lost. Gives the names, without the wallets' tokens. */

@@ -1,5 +1,6 @@
 // The start of the log: what collects, where it is kept, and the first records.
 import { onWalletsChange } from '../connection/walletChanges';
+import { knownWalletTokens } from '../connection/walletRegistry';
 import { clock } from '../platform/clock';
 import type { DiagConfig } from '../platform/desktopHostMessages';
 import { logError, logEvent } from '../platform/eventLog';
@@ -7,7 +8,6 @@ import { platformKind } from '../platform/platformKind';
 import { type Fields, normalizeError } from '../platform/scrub';
 import { setKnownTokens } from '../platform/scrubText';
 import { keepProcessUptime, sinceProcessMs } from '../platform/startMarks';
-import { knownWalletTokens } from '../stores/walletWipe';
 import { collectConsole } from './collectors/console';
 import { envRecord } from './collectors/environment';
 import { collectErrors } from './collectors/errors';

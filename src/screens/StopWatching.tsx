@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { activeWalletToken } from '../connection/walletTokens';
 import '../i18n/en/app-settings';
 import { useT } from '../i18n/translate';
-import { eraseWallet } from '../stores/removeWallet';
+import { eraseWallet } from '../stores/eraseWallet';
 import { removeViewKey } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
 import { ErrorText, Hint } from '../ui/Field';

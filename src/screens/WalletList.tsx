@@ -5,7 +5,7 @@ import { getWalletAccount, hasDeviceMnemonic } from '../custody/accounts';
 import '../i18n/en/app-send';
 import { useT } from '../i18n/translate';
 import { addDeviceAccount } from '../stores/accountWallets';
-import { eraseWallet } from '../stores/removeWallet';
+import { eraseWallet } from '../stores/eraseWallet';
 import { Button } from '../ui/Button';
 import { ConfirmDialog } from '../ui/ConfirmDialog';
 import { Dialog } from '../ui/Dialog';

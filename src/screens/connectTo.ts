@@ -10,6 +10,7 @@ import '../i18n/en/app-send';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { isDesktop } from '../platform/platformKind';
+import { settled } from '../platform/settled';
 import { refreshBackgroundSync } from '../stores/backgroundSync';
 import { engineIdle } from '../stores/engineBusy';
 import { ensureEmbedded, stopEmbedded } from '../stores/phoneService';
@@ -21,7 +22,6 @@ import {
   setEmbeddedNode,
 } from '../stores/phoneServiceSettings';
 import { saveScanReceipt } from '../stores/scanReceipt';
-import { settled } from '../stores/walletWipe';
 
 /** The public service and the onion service are far away. */
 const FAR_MS = 20_000;

@@ -2,10 +2,10 @@
 import type { ChainFileUse, WalletStatus } from '../connection/serviceRecords';
 import { APP_VERSION } from '../connection/versions';
 import { walletdBase } from '../connection/walletdBase';
+import { knownWalletTokens } from '../connection/walletRegistry';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { formatBlockRate, formatCount, formatEtaSecs, SETTLE_MARGIN, type SyncRate, syncRate } from '../platform/syncRate';
 import { scrubWalletTokens } from '../stores/engineLogs';
-import { knownWalletTokens } from '../stores/walletWipe';
 import { networkPrivacySummary } from './settingsSummaries';
 
 export type DiagnosticsRow = readonly [label: string, value: string];

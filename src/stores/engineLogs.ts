@@ -1,11 +1,11 @@
 // The wallet engine's own log, for people who help.
+import { knownWalletTokens } from '../connection/walletRegistry';
 import { parseLogLine, engineLinePart } from '../platform/engineLogLines';
 import { isLogPartOn } from '../platform/eventLog';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { phonePlugin } from '../platform/phoneShell';
 import { desktopServices } from './desktopServices';
 import { engineExitHistory } from './phoneService';
-import { knownWalletTokens } from './walletWipe';
 
 /** Without the parts that are switched off, and with wallet tokens masked. Empty where there is no engine to read. */
 export async function engineLogs(): Promise<string> {

@@ -1,18 +1,11 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { knownWalletTokens, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { eraseDevice } from './eraseDevice';
 import { loadSendDraft, saveSendDraft } from './sendDraft';
 import { loadSentDms, recordSentDm } from './sentDms';
-import {
-  knownWalletTokens,
-  type LeavingWallet,
-  plugForget,
-  walletAddressOf,
-  WIPE_PREFIXES,
-  wipeWalletState,
-} from './walletWipe';
+import { type LeavingWallet, plugForget, walletAddressOf, WIPE_PREFIXES, wipeWalletState } from './walletWipe';
 
 const A = 'a'.repeat(32);
 const B = 'b'.repeat(32);

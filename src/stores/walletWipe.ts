@@ -1,11 +1,11 @@
 // Everything that this device keeps of a wallet, and how it goes.
 import { cachedStatus } from '../connection/statusCache';
 import { everyKnownWallet, listWallets } from '../connection/walletRegistry';
-import { activeWalletToken, forgetActiveWalletToken, isWalletToken } from '../connection/walletTokens';
+import { activeWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
 import { getDeviceSeed } from '../custody/deviceSeeds';
-import { clock } from '../platform/clock';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
+import { settled } from '../platform/settled';
 import { getStored, removeStored } from '../platform/storage';
 import { forgetScanReceipt } from './scanReceipt';
 import { forgetSendDraftOf } from './sendDraft';
@@ -121,23 +121,7 @@ export async function forgetInKeychain(keys: readonly string[]): Promise<void> {
   await Promise.all(keys.map((key) => keychain.remove({ key }).catch(() => keychain.remove({ key }))));
 }
 
-const LONGEST_WAIT_MS = 10_000;
-
-/** When all of it has ended, one way or the other. What hangs must not keep the user from going on. */
-export async function settled(works: readonly Promise<unknown>[]): Promise<void> {
-  const ended = new AbortController();
-  await Promise.race([Promise.allSettled(works), clock.sleep(LONGEST_WAIT_MS, ended.signal)]);
-  ended.abort();
-}
-
 export function walletAddressOf(token: string): string {
   const known = everyKnownWallet().find((wallet) => wallet.token === token);
   return cachedStatus(token)?.address ?? known?.address ?? '';
-}
-
-/** For hiding them in logs, where some are written in small letters. */
-export function knownWalletTokens(): string[] {
-  const tokens = [activeWalletToken() ?? '', ...everyKnownWallet().map(({ token }) => token)];
-  const spellings = tokens.flatMap((token) => [token.trim(), token.trim().toLowerCase()]);
-  return [...new Set(spellings)].filter(isWalletToken);
 }
