@@ -12,7 +12,7 @@ import { settings } from '../platform/settings';
 import { removeStored, setStored } from '../platform/storage';
 import { validateHistory, validatePrepared, validateStatus, validateSubmit } from './answerChecks';
 import { fetchExplorerTx, type PrepareOrder, requestCheckpoint, walletdApi } from './endpoints';
-import type { HistoryPage, PreparedBundle, SubmitResult } from './serviceRecords';
+import { type HistoryPage, type PreparedBundle, statusNetwork, type SubmitResult } from './serviceRecords';
 import { setWalletdBase } from './walletdBase';
 import { adoptWalletToken, ensureWalletToken } from './walletTokens';
 
@@ -181,4 +181,8 @@ test('no request leaves a key, a token or a memo in the log', () => {
   const log = JSON.stringify(getLogRing());
   expect(log).toMatch('/api/wallet/prepare');
   for (const secret of [ann.fvk, ensureWalletToken(), 'Lunch']) expect(log).not.toMatch(secret);
+});
+
+test('a wallet is on the main network unless its status says otherwise', () => {
+  expect([statusNetwork({ network: 'testnet' }), statusNetwork({}), statusNetwork(undefined)]).toEqual(['testnet', 'mainnet', 'mainnet']);
 });

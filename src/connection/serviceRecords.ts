@@ -1,5 +1,6 @@
 // What the wallet service answers. Amounts cross the wire as whole coins (`_tv`) and as sompi, the latter with an
 // exact decimal twin (`_exact`) that wins when it is there.
+import type { Network } from '../ledger/keys';
 
 /** The answer of GET /api/status for one wallet. The service may leave out any member. */
 export interface WalletStatus {
@@ -50,6 +51,10 @@ export interface WalletStatus {
   error?: string | null;
   updated_unix?: number;
   chain_files?: ChainFileUse;
+}
+
+export function statusNetwork(status: Pick<WalletStatus, 'network'> | undefined): Network {
+  return status?.network === 'testnet' ? 'testnet' : 'mainnet';
 }
 
 /** Decimal text, or a number. */

@@ -1,7 +1,7 @@
 // Makes one large note of many small ones, or several of one.
 import Check from 'lucide-react/icons/check';
 import { useState } from 'react';
-import type { WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import '../i18n/en/app-shell';
 import '../i18n/en/status';
@@ -9,7 +9,6 @@ import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
 import { MAX_INPUTS_PER_TX } from '../ledger/fees';
 import { clock } from '../platform/clock';
-import { statusNetwork } from '../stores/links';
 import { estimateProofMs } from '../stores/timing';
 import { Address } from '../ui/Address';
 import { Button } from '../ui/Button';

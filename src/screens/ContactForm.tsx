@@ -2,7 +2,7 @@ import { type ReactNode, useId, useState } from 'react';
 import '../i18n/en/app-settings';
 import { useT } from '../i18n/translate';
 import type { Contact } from '../stores/contacts';
-import { sanitizeText } from '../stores/links';
+import { sanitizeText } from '../stores/paymentText';
 import { Address } from '../ui/Address';
 import { Button } from '../ui/Button';
 import { TextField } from '../ui/Field';

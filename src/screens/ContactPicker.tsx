@@ -2,7 +2,7 @@ import { useState } from 'react';
 import '../i18n/en/app-settings';
 import { useT } from '../i18n/translate';
 import { type Contact, initials, listContacts } from '../stores/contacts';
-import { shortAddress } from '../stores/links';
+import { shortAddress } from '../stores/paymentText';
 import { Empty } from '../ui/Empty';
 import { SearchField } from '../ui/Filters';
 import { Avatar } from '../ui/Person';

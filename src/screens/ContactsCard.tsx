@@ -3,7 +3,7 @@ import '../i18n/en/app-send';
 import '../i18n/en/app-settings';
 import { useT } from '../i18n/translate';
 import { type Contact, contactByAddress, initials, useContacts } from '../stores/contacts';
-import { isVeshAddress, shortAddress } from '../stores/links';
+import { isVeshAddress, shortAddress } from '../stores/paymentText';
 import { Button } from '../ui/Button';
 import { TextField } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';

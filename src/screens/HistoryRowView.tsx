@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react';
 import '../i18n/en/app-send';
 import { type MessageKey, useT } from '../i18n/translate';
 import { BALANCE_MASK } from '../stores/hideBalances';
-import { sanitizeText, shortAddress } from '../stores/links';
+import { sanitizeText, shortAddress } from '../stores/paymentText';
 import { Run } from '../ui/Run';
 import { TxRow } from '../ui/TxRow';
 import { coinsText } from '../wallet/balance';

@@ -1,9 +1,8 @@
 import { type FormEvent, useState } from 'react';
-import type { WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
 import { isSeedText } from '../custody/deviceSeeds';
 import '../i18n/en/app-wallet';
 import { useT } from '../i18n/translate';
-import { statusNetwork } from '../stores/links';
 import { bringWalletBack } from '../stores/newWallets';
 import { Button } from '../ui/Button';
 import { ErrorText, Hint } from '../ui/Field';

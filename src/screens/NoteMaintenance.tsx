@@ -1,7 +1,6 @@
-import type { WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import { resolveDeviceSeed } from '../custody/deviceSeeds';
-import { statusNetwork } from '../stores/links';
 import { useNoteMaintenance } from '../wallet/noteMaintenance';
 
 interface NoteMaintenanceProps {

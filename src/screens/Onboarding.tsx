@@ -1,11 +1,10 @@
 // What a person sees who has no wallet here yet.
 import { useState } from 'react';
-import type { WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-wallet';
 import { useT } from '../i18n/translate';
 import { settings } from '../platform/settings';
 import { isDesktop } from '../platform/platformKind';
-import { statusNetwork } from '../stores/links';
 import { createWalletHere } from '../stores/newWallets';
 import { Button } from '../ui/Button';
 import { ErrorText } from '../ui/Field';

@@ -1,6 +1,6 @@
 import '../i18n/en/app-settings';
 import { useT } from '../i18n/translate';
-import { MEMO_MAX_BYTES, truncateUtf8 } from '../stores/links';
+import { MEMO_MAX_BYTES, truncateUtf8 } from '../stores/paymentText';
 import { AmountField } from '../ui/AmountField';
 import { normalizeAmountInput } from '../ui/amountInput';
 import { Hint, TextField } from '../ui/Field';

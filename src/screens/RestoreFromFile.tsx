@@ -1,13 +1,12 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import { listDesktopBackups, readDesktopBackupFile } from '../connection/desktopConfig';
-import type { WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
 import { readBackupFile } from '../custody/backupFile';
 import '../i18n/en/app-wallet';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
 import { isDesktop } from '../platform/platformKind';
 import { restoreExtraAccounts } from '../stores/accountWallets';
-import { statusNetwork } from '../stores/links';
 import { bringWalletBack } from '../stores/newWallets';
 import { setUnrestoredAccounts } from '../stores/unrestoredAccounts';
 import { Button } from '../ui/Button';

@@ -1,6 +1,6 @@
 // The payment form and its review, in one sheet.
 import { Suspense, useEffect, useRef, useState } from 'react';
-import type { WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import '../i18n/en/app-send';
 import '../i18n/en/app-shell';
@@ -8,7 +8,6 @@ import { useT } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { randomHex } from '../platform/random';
 import { engineBusy } from '../stores/engineBusy';
-import { statusNetwork } from '../stores/links';
 import { setPaymentNews, usePaymentNews } from '../stores/paymentNews';
 import { loadSendDraft, saveSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';

@@ -1,11 +1,10 @@
 import { type FormEvent, useState } from 'react';
-import type { WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
 import { resolveDeviceSeed } from '../custody/deviceSeeds';
 import { signMessage } from '../custody/signer';
 import '../i18n/en/app-send';
 import { useT } from '../i18n/translate';
 import { copyText } from '../platform/clipboard';
-import { statusNetwork } from '../stores/links';
 import { Address } from '../ui/Address';
 import { Button } from '../ui/Button';
 import { ErrorText, Hint, TextArea } from '../ui/Field';

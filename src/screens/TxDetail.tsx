@@ -3,7 +3,7 @@ import '../i18n/en/app-settings';
 import { type MessageKey, useT } from '../i18n/translate';
 import { useContact } from '../stores/contacts';
 import { BALANCE_MASK, useHideBalances } from '../stores/hideBalances';
-import { sanitizeText, shortAddress } from '../stores/links';
+import { sanitizeText, shortAddress } from '../stores/paymentText';
 import { setTxLabel, TX_LABEL_MAX, txLabel } from '../stores/txLabels';
 import { Address } from '../ui/Address';
 import { Button } from '../ui/Button';

@@ -5,7 +5,7 @@ import { walletdApi } from '../connection/endpoints';
 import type { ProofVerdict } from '../connection/serviceRecords';
 import '../i18n/en/payproof';
 import { useT } from '../i18n/translate';
-import { sanitizeText } from '../stores/links';
+import { sanitizeText } from '../stores/paymentText';
 import { Button } from '../ui/Button';
 import { TextArea } from '../ui/Field';
 import { Notice } from '../ui/Notice';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parsePaymentUri } from '../stores/links';
+import { parsePaymentUri } from '../stores/paymentText';
 import { paymentLink } from './paymentLink';
 
 const ADDRESS = `vesh:${'q'.repeat(80)}`;

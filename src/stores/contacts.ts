@@ -6,7 +6,7 @@ import { currentLanguage } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { randomId } from '../platform/random';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
-import { sanitizeText } from './links';
+import { sanitizeText } from './paymentText';
 
 export interface Contact {
   id: string;

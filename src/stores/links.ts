@@ -1,11 +1,7 @@
-// Links that open the app, and the texts that payments are made of. Anyone can write either.
-import type { WalletStatus } from '../connection/serviceRecords';
-import type { Network } from '../ledger/keys';
+// Links that open the app. Anyone can write one.
 import { getStored, removeStored, setStored } from '../platform/storage';
 import { fieldsOf } from '../platform/storedValue';
-
-/** Of a memo, in bytes of UTF-8. */
-export const MEMO_MAX_BYTES = 512;
+import { isVeshAddress } from './paymentText';
 
 const LONGEST_LINK = 1_024;
 const PENDING_PAYMENT = 'vesh_pending_payment_v1';
@@ -111,65 +107,4 @@ export function deepLinkRoute(text: string): string | undefined {
   // Older web views find no host in addresses of schemes they don't know.
   const [, host = ''] = /^vesh-wallet:\/\/([^/?#]*)/i.exec(text.trim()) ?? [];
   return SCREENS.get(host);
-}
-
-// --- Payment texts
-
-const BECH32 = '[02-9ac-hj-np-z]';
-const VESH_ADDRESS = new RegExp(`^(?:vesh|torvane)(?:test|sim|dev)?:${BECH32}{60,80}$`);
-const KASPA_ADDRESS = new RegExp(`^kaspa(?:test|sim|dev)?:${BECH32}{50,80}$`);
-
-export function isVeshAddress(text: string): boolean {
-  return VESH_ADDRESS.test(text.trim());
-}
-
-export function isKaspaAddress(text: string): boolean {
-  return KASPA_ADDRESS.test(text.trim());
-}
-
-export interface PaymentUri {
-  /** As it was written; it may be none. */
-  address: string;
-  /** Whole coins. */
-  amount?: string;
-  memo?: string;
-  label?: string;
-}
-
-export function parsePaymentUri(text: string): PaymentUri {
-  const [address = '', ...rest] = text.trim().split('?');
-  const asked = new URLSearchParams(rest.join('?'));
-  const amount = asked.get('amount') ?? '';
-  const [memo, label] = [sanitizeText(asked.get('memo') ?? ''), sanitizeText(asked.get('label') ?? '')];
-  return {
-    address: address.trim(),
-    ...(/^\d*\.?\d+$/.test(amount) && { amount }),
-    ...(memo && { memo }),
-    ...(label && { label }),
-  };
-}
-
-/** Takes out what could make a text look like another one: marks that nobody sees, turned directions, line breaks. */
-export function sanitizeText(text: string): string {
-  return text
-    .replace(/[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF\u061C]/g, '')
-    .replace(/[\p{Cc}\s]+/gu, ' ')
-    .trim();
-}
-
-/** As many whole characters as fit. */
-export function truncateUtf8(text: string, maxBytes: number): string {
-  // Of a character that does not fit whole, nothing is read.
-  const { read } = new TextEncoder().encodeInto(text, new Uint8Array(maxBytes));
-  return text.slice(0, read);
-}
-
-/** Its beginning and its end, where a whole address has no room. */
-export function shortAddress(address: string): string {
-  const isLong = address.replace(/^(?:vesh|torvane)(?:test)?:/, '').length > 20;
-  return isLong ? `${address.slice(0, 16)}…${address.slice(-6)}` : address;
-}
-
-export function statusNetwork(status: Pick<WalletStatus, 'network'> | undefined): Network {
-  return status?.network === 'testnet' ? 'testnet' : 'mainnet';
 }
