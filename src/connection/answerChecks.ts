@@ -1,4 +1,5 @@
 // What the wallet service answers is checked here, before anything uses it.
+import type { Network } from '../ledger/keys';
 import { fieldsOf, listOf } from '../platform/storedValue';
 import type { HistoryPage, HistoryRow, PaymentProof, PreparedBundle, SubmitResult, WalletStatus } from './serviceRecords';
 import { invalidResponse } from './walletdErrors';
@@ -11,6 +12,10 @@ export function validateStatus(status: WalletStatus): WalletStatus {
     COINS.every((name) => isAbsent(status[name]) || isAmount(Number.parseFloat(String(status[name])))) &&
     COUNTS.every((name) => isAbsent(status[name]) || isAmount(status[name]));
   return fine ? status : refuse();
+}
+
+export function statusNetwork(status: Pick<WalletStatus, 'network'> | undefined): Network {
+  return status?.network === 'testnet' ? 'testnet' : 'mainnet';
 }
 
 export function validatePrepared(prepared: PreparedBundle): PreparedBundle {

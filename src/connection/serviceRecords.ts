@@ -1,6 +1,5 @@
 // What the wallet service answers. Amounts cross the wire as whole coins (`_tv`) and as sompi, the latter with an
 // exact decimal twin (`_exact`) that wins when it is there.
-import type { Network } from '../ledger/keys';
 
 /** The answer of GET /api/status for one wallet. The service may leave out any member. */
 export interface WalletStatus {
@@ -51,10 +50,6 @@ export interface WalletStatus {
   error?: string | null;
   updated_unix?: number;
   chain_files?: ChainFileUse;
-}
-
-export function statusNetwork(status: Pick<WalletStatus, 'network'> | undefined): Network {
-  return status?.network === 'testnet' ? 'testnet' : 'mainnet';
 }
 
 /** Decimal text, or a number. */

@@ -1,7 +1,8 @@
 // Makes one large note of many small ones, or several of one.
 import Check from 'lucide-react/icons/check';
 import { useState } from 'react';
-import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork } from '../connection/answerChecks';
+import type { WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import '../i18n/en/app-shell';
 import '../i18n/en/status';

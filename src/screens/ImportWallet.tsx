@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
-import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork } from '../connection/answerChecks';
+import type { WalletStatus } from '../connection/serviceRecords';
 import { isSeedText } from '../custody/deviceSeeds';
 import '../i18n/en/app-wallet';
 import { useT } from '../i18n/translate';

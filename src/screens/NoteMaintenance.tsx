@@ -1,4 +1,5 @@
-import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork } from '../connection/answerChecks';
+import type { WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import { resolveDeviceSeed } from '../custody/deviceSeeds';
 import { useNoteMaintenance } from '../wallet/noteMaintenance';

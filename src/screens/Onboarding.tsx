@@ -1,6 +1,7 @@
 // What a person sees who has no wallet here yet.
 import { useState } from 'react';
-import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork } from '../connection/answerChecks';
+import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/app-wallet';
 import { useT } from '../i18n/translate';
 import { settings } from '../platform/settings';

@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react';
+import { statusNetwork } from '../connection/answerChecks';
 import { listDesktopBackups, readDesktopBackupFile } from '../connection/desktopConfig';
-import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
+import type { WalletStatus } from '../connection/serviceRecords';
 import { readBackupFile } from '../custody/backupFile';
 import '../i18n/en/app-wallet';
 import { RichText } from '../i18n/RichText';

@@ -1,6 +1,7 @@
 // The payment form and its review, in one sheet.
 import { Suspense, useEffect, useRef, useState } from 'react';
-import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork } from '../connection/answerChecks';
+import type { WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import '../i18n/en/app-send';
 import '../i18n/en/app-shell';

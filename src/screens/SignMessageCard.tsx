@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
-import { statusNetwork, type WalletStatus } from '../connection/serviceRecords';
+import { statusNetwork } from '../connection/answerChecks';
+import type { WalletStatus } from '../connection/serviceRecords';
 import { resolveDeviceSeed } from '../custody/deviceSeeds';
 import { signMessage } from '../custody/signer';
 import '../i18n/en/app-send';
