@@ -132,7 +132,7 @@ test('the second address is tried when the first does not answer', async () => {
 
 test.for([5_000, 20_000])('who does not answer within %d ms is given up', async (timeoutMs) => {
   installBridge('android', network.android);
-  await control('trouble', { route: '/health', delayMs: 500 });
+  await control('trouble', { route: '/health', delayMs: 60_000 });
   const time = new TestClock();
   const trying = connectWalletd(service, '', timeoutMs);
   await Promise.all([time.pass(timeoutMs), expect(trying).rejects.toThrow(`timed out after ${timeoutMs / 1_000}s`)]);

@@ -101,7 +101,7 @@ const cases: Record<string, Case> = {
     outcome: 'bad-body',
   },
   'no answer in time': {
-    trouble: { delayMs: 300 },
+    trouble: { delayMs: 60_000 },
     timeoutMs: 40,
     failure: { message: 'The wallet service is not responding (timed out).', timedOut: true },
     atDesktop: { message: expect.stringMatching('did not answer in time'), unreachable: true },
@@ -140,10 +140,8 @@ describe.for(['directly', 'through the desktop host'] as const)('%s', (road) => 
 });
 
 test('when the connection is back, what only asks is given up, and a payment goes on', async () => {
-  await control('trouble', { route: '/daemon/api', delayMs: 200, times: 2 });
   const asked = failureOf(status);
   const working = walletdCall({ ...status, method: 'POST', path: '/api/wallet/warm', body: {} });
-  await new Promise((sent) => setTimeout(sent, 50));
   abortWalletdRequests();
   expect(await asked).toMatchObject({ timedOut: true });
   expect(await working).toEqual({});

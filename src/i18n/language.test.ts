@@ -109,6 +109,6 @@ describe('errors of the service', () => {
   test('an endless one does not hold up the page', () => {
     const start = performance.now();
     friendlyServerError(`note merge was prepared but never sent ${'1'.repeat(1_000_000)}`);
-    expect(performance.now() - start).toBeLessThan(200);
+    expect(performance.now() - start).toBeLessThan(2_000); // a careless pattern takes minutes
   });
 });

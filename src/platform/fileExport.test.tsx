@@ -70,7 +70,7 @@ test.for<{ what: string; inShell?: boolean; can: object; outcome: string; has: o
     globalThis.veshPhone = { isNativePlatform: () => true, getPlatform: () => 'ios', registerPlugin: () => ({}) };
   }
   const given = await exportTextFile('a.txt', 'text/plain', 'text');
-  await new Promise((resolve) => setTimeout(resolve, 10)); // the download is read
-  expect([given, got]).toEqual([outcome, has]);
+  expect(given).toBe(outcome);
+  await vi.waitFor(() => expect(got).toEqual(has)); // the download is read
   expect(exportOutcomeMessage(given, 'a.txt')).toContain(says);
 });

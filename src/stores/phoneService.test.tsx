@@ -159,12 +159,12 @@ describe('the engine', () => {
   });
 
   test('takes a setting that the user changes while it starts', async () => {
-    phone.pause = () => new Promise((wake) => setTimeout(wake, 10));
-    const started = app.ensureEmbedded('', false);
-    await vi.waitFor(() => expect(counts('start')).toBe(1), { interval: 1 });
-    app.setEmbeddedTor(true);
-    expect(await started).toBe(`http://127.0.0.1:${phone.running!.port}`);
+    phone.pause = async () => {
+      if (counts('start') === 1) app.setEmbeddedTor(true);
+    };
+    expect(await app.ensureEmbedded('', false)).toBe(`http://127.0.0.1:${phone.running!.port}`);
     expect(phone.running!.args).toMatchObject(TOR);
+    expect(counts('start')).toBe(2);
   });
 
   test('of an iPhone leaves Tor to the Tor client', async () => {
