@@ -164,6 +164,19 @@ describe('a failure leaves the device as it was', () => {
     expect(getDeviceMnemonic()).toBe(phrase);
   });
 
+  test('and on the way there no wallet is in use whose key has gone', async () => {
+    await control('trouble', { route: '/watch', cutAfter: 0, when: 'after' });
+    const remove = localStorage.removeItem.bind(localStorage);
+    const keys: string[] = [];
+    vi.spyOn(Storage.prototype, 'removeItem').mockImplementation((item) => {
+      remove(item);
+      if (activeWalletToken() && (getDeviceSeed() || keys.length > 0)) keys.push(getDeviceSeed());
+    });
+    await expect(createWalletHere('mainnet')).rejects.toThrow('Cannot reach');
+    expect(keys.length).toBeGreaterThan(1);
+    expect(keys).not.toContain('');
+  });
+
   test('unless the wallet made was on the screen before the answer was lost', async () => {
     const { fetch } = globalThis;
     vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {

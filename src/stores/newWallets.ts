@@ -50,11 +50,7 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
     return { phrase, address };
   } catch (error) {
     // A phrase that nobody has seen must not stay: accounts would be made from it.
-    if (isFirst) {
-      removeDeviceMnemonic();
-      await dropVaultMnemonic();
-    }
-    await forgetDeviceSeed(token);
+    if (isFirst) removeDeviceMnemonic();
     clearBackupPending(token);
     clearWalletAccount(token);
     // Nor must its wallet be shown, which the service may have taken before the connection broke: nobody could ever
@@ -63,7 +59,12 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
       removeWallet(token);
       if (activeWalletToken() === token) forgetActiveWalletToken();
     }
-    if (isFirst) releaseAccountIndex(0);
+    // Last what takes its time: the page may end meanwhile.
+    if (isFirst) {
+      releaseAccountIndex(0);
+      await dropVaultMnemonic();
+    }
+    await forgetDeviceSeed(token);
     throw error;
   }
 }
