@@ -68,7 +68,7 @@ test('only the PIN opens the wallet, and its money can be spent', async ({ phone
   await phone.reload();
   await phone.getByRole('link', { name: 'Wallet' }).click();
   await balance(phone, '97.47');
-}, 30_000);
+});
 
 test('it locks itself when it was left for long, and in every tab', async ({ context, phone }) => {
   await phone.clock.install();
@@ -93,4 +93,4 @@ test('it locks itself when it was left for long, and in every tab', async ({ con
   await unlock(phone, PIN);
   await phone.getByRole('link', { name: 'Wallet' }).click();
   await balance(phone, '100');
-}, 30_000);
+});

@@ -48,7 +48,7 @@ test('from a new wallet to the first payment, and back from its phrase', async (
   await importWallet(page, words.join(' '), '107.47');
   await page.getByText('− 2.5 VESH').waitFor();
   await other.close();
-}, 30_000);
+});
 
 test('a payment during which the service is lost is made once', async ({ context }) => {
   // In a profile of its own: the browser complains about failed requests, as it should.
@@ -70,7 +70,7 @@ test('a payment during which the service is lost is made once', async ({ context
   await control('blocks', { count: 1_000 });
   await balance(page, '97.47');
   await other.close();
-}, 30_000);
+});
 
 test('a payment that does not fit into one transaction goes out whole once the notes are merged', async ({ context }) => {
   // In a profile of its own: the browser complains about the refusal, as it should.
@@ -98,4 +98,4 @@ test('a payment that does not fit into one transaction goes out whole once the n
   await control('blocks', { count: 1_000 });
   await shop.until(({ balance_tv }) => Number(balance_tv) === 290);
   await other.close();
-}, 30_000);
+});
