@@ -88,8 +88,9 @@ test('of unknown lines sixty a minute are kept, and the others counted', async (
   expect(events('suppressed')).toMatchObject([{ lines: 2 }]);
 });
 
-test('a part that is off loses its lines, never its warnings', () => {
-  log.setLogPart('node', false);
+test('a part that is off loses its lines, never its warnings', async () => {
+  const { setLogPart } = await import('../platform/logParts');
+  setLogPart('node', false);
   read(['[INFO vesh_engine] gRPC reconnect', '[WARN vesh_engine] gRPC reconnect', '[INFO hyper::client] gRPC reconnect']);
   expect(events('line')).toMatchObject([{ level: 'warn' }, { level: 'info', target: 'client' }]);
 });

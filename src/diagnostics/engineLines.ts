@@ -1,15 +1,8 @@
 // Reads the wallet engine's text log into ours, so that a slow or stuck sync can be explained.
 import { clock } from '../platform/clock';
 import { type EngineLogLine, engineLinePart, lineEpochMs, parseLogLine } from '../platform/engineLogLines';
-import {
-  addNativeRecord,
-  type DiagRecord,
-  isLoggingOn,
-  isLogPartOn,
-  isVerboseLogging,
-  logEvent,
-  type RecordLevel,
-} from '../platform/eventLog';
+import { addNativeRecord, type DiagRecord, isLoggingOn, isVerboseLogging, logEvent, type RecordLevel } from '../platform/eventLog';
+import { isLogPartOn } from '../platform/logParts';
 import { platformKind } from '../platform/platformKind';
 import { type Fields, scrubFields } from '../platform/scrub';
 import { fieldsOf } from '../platform/storedValue';

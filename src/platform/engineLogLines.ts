@@ -1,5 +1,5 @@
+import type { LogPart } from './logParts';
 // How the wallet engine writes its log, and which part of the log each of its lines belongs to.
-import type { LogPart } from './eventLog';
 
 export interface EngineLogLine {
   /** As it stands there: "INFO". */

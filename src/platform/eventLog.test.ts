@@ -9,11 +9,11 @@ import {
   logStats,
   setDiagLevel,
   setDiagSink,
-  setLogPart,
   startAction,
   startSpan,
   subscribeLog,
 } from './eventLog';
+import { setLogPart } from './logParts';
 import { setKnownTokens } from './scrubText';
 import { TestClock } from './testClock';
 

@@ -2,6 +2,7 @@
 // memory for the diagnostics screen, and go to the platform's own store in batches. Nothing here ever throws.
 import { clock } from './clock';
 import type { DiagLevel } from './desktopHostMessages';
+import { type Category, isLogPartOn, type LogPart, partOfCategory } from './logParts';
 import { randomHex } from './random';
 import { type Fields, normalizeError, scrubFields } from './scrub';
 import { getStored, setStored } from './storage';
@@ -9,23 +10,7 @@ import { getStored, setStored } from './storage';
 export type { DiagLevel };
 
 export type RecordLevel = 'debug' | 'info' | 'warn' | 'error';
-export type Category = 'app' | 'perf' | 'diag' | 'ui' | 'nav' | 'net' | 'sync' | 'send' | 'signer' | 'err' | 'engine';
 
-/** What the user can switch off singly. The engine's own lines choose their part themselves. */
-export const LOG_PARTS = ['sync', 'files', 'send', 'node', 'ui', 'net', 'app', 'libs'] as const;
-export type LogPart = (typeof LOG_PARTS)[number];
-
-const PART_OF: Partial<Record<Category, LogPart>> = {
-  app: 'app',
-  perf: 'app',
-  diag: 'app',
-  ui: 'ui',
-  nav: 'ui',
-  net: 'net',
-  sync: 'sync',
-  send: 'send',
-  signer: 'send',
-};
 const WITH_ACTION: ReadonlySet<Category> = new Set(['ui', 'nav', 'net', 'send', 'signer']);
 
 /** Keys stand in this order, in the store and in exports too. The caller's fields follow. */
@@ -75,7 +60,6 @@ const FLUSH_AFTER_MS = 2_000;
 const ACTION_LIVES_MS = 5_000;
 
 let level = readLevel();
-let partsOff: Set<LogPart> | undefined;
 let action: UserAction | undefined;
 let actions = 0;
 let seq = 0;
@@ -93,7 +77,7 @@ const counts = { events: 0, bytes: 0, dropped: 0, logMs: 0, flushMs: 0, flushes:
 
 export function logEvent(cat: Category, ev: string, fields: Fields = {}, options: LogOptions = {}): void {
   if (level === 'off' || (options.verbose && level !== 'verbose')) return;
-  const part = options.part ?? PART_OF[cat];
+  const part = options.part ?? partOfCategory(cat);
   const important = options.lvl === 'warn' || options.lvl === 'error';
   if (part && !important && !isLogPartOn(part)) return;
   const start = clock.pageNow();
@@ -288,33 +272,6 @@ export function setDiagLevel(next: DiagLevel, fromSink = false): void {
   logEvent('app', 'level', { prev, next });
   if (!fromSink) sink?.setLevel(next).catch(() => {}); // it hears of it again at the next start
   if (next === 'off') emptyQueue();
-}
-
-export function partOfCategory(cat: Category): LogPart | undefined {
-  return PART_OF[cat];
-}
-
-export function isLogPartOn(part: LogPart): boolean {
-  return !readPartsOff().has(part);
-}
-
-export function setLogPart(part: LogPart, on: boolean): void {
-  const off = readPartsOff();
-  if (on) off.delete(part);
-  else off.add(part);
-  setStored('vesh.logs.partsOff', JSON.stringify([...off]));
-}
-
-function readPartsOff(): Set<LogPart> {
-  if (partsOff) return partsOff;
-  let stored: unknown;
-  try {
-    stored = JSON.parse(getStored('vesh.logs.partsOff') ?? '[]');
-  } catch {
-    // Unreadable: all parts are on.
-  }
-  partsOff = new Set(LOG_PARTS.filter((part) => Array.isArray(stored) && stored.includes(part)));
-  return partsOff;
 }
 
 function readLevel(): DiagLevel {

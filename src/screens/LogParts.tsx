@@ -1,7 +1,7 @@
 import { useReducer } from 'react';
 import '../i18n/en/app-send';
 import { useT } from '../i18n/translate';
-import { isLogPartOn, LOG_PARTS, type LogPart, setLogPart } from '../platform/eventLog';
+import { isLogPartOn, LOG_PARTS, type LogPart, setLogPart } from '../platform/logParts';
 import { Switch } from '../ui/Switch';
 
 const OF_ENGINE: readonly LogPart[] = ['files', 'node', 'libs'];

@@ -23,7 +23,7 @@ test.for(['desktop', 'android', 'ios'] as const)("the engine's log of the %s can
   installBridge(kind, network[kind]);
   vi.resetModules();
   const { phonePlugin } = await import('../platform/phoneShell');
-  const { setLogPart } = await import('../platform/eventLog');
+  const { setLogPart } = await import('../platform/logParts');
   const { engineLogs } = await import('./engineLogs');
   if (kind !== 'desktop') {
     await phonePlugin('EmbeddedEngine').start({ nodeAddr: 'node.vesh.example:16110', fastSync: true, chainFilesUrl: '' });

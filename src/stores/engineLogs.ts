@@ -1,7 +1,7 @@
 // The wallet engine's own log, for people who help.
 import { knownWalletTokens } from '../connection/walletRegistry';
 import { parseLogLine, engineLinePart } from '../platform/engineLogLines';
-import { isLogPartOn } from '../platform/eventLog';
+import { isLogPartOn } from '../platform/logParts';
 import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { phonePlugin } from '../platform/phoneShell';
 import { desktopServices } from './desktopServices';
