@@ -26,7 +26,6 @@ export const test = base.extend<{ context: BrowserContext; phone: Page; desk: Pa
   context: async ({}, hand) => {
     browser ??= chromium.launch({ executablePath: findChromium() });
     const context = await (await browser).newContext();
-    context.setDefaultTimeout(30_000);
     const complaints: string[] = [];
     context.on('console', (message) => {
       // Tests take the network away on purpose.

@@ -19,7 +19,7 @@ let network: Network;
 let control: Control;
 
 beforeAll(async () => {
-  network = await startNetwork({ folder, secret, firstBlocks: 40_500, blocksPerSecond: 0 });
+  network = await startNetwork({ folder, secret, firstBlocks: 4_100, fileBlocks: 2_000, blocksPerSecond: 0 });
   control = controlOf(network.browser);
 });
 afterAll(async () => {
@@ -78,7 +78,7 @@ test('a refused payment comes with a plain reason', async () => {
 test('no chain file holds blocks that were taken back', async () => {
   const files = async () => (await (await get('/shielded-chain/manifest-v2.json')).text()).match(/\d+\.chain/g);
   expect(await files()).toEqual(['0.chain']);
-  await control('takeBack', { count: 25_000 });
+  await control('takeBack', { count: 4_000 });
   expect(await files()).toBeNull();
   expect((await get('/shielded-chain/0.chain')).status).toBe(404);
 });

@@ -8,7 +8,6 @@ import { Refusal, Reply, type Routes } from './http';
 import type { Node } from './node';
 
 const PAGE_BLOCKS = 1_000;
-const FILE_BLOCKS = 20_000;
 const MOST_BUNDLE_BYTES = 256_000;
 
 export function gatewayRoutes(node: Node): Routes {
@@ -48,17 +47,17 @@ export function lastBelow(node: Node, daa: number): number {
   return Math.min(Math.max(0, daa - 1), node.shown);
 }
 
-/** The older blocks in files that any host could serve. The newest ones are left to the gateway. */
-export function mirrorRoutes(node: Node, networkSecret: Bytes): Routes {
+/** The older blocks in files of `fileBlocks` that any host could serve. The newest ones are left to the gateway. */
+export function mirrorRoutes(node: Node, networkSecret: Bytes, fileBlocks: number): Routes {
   const segments: Segment[] = [];
-  const fileOf = (index: number) => node.fileOf(index * FILE_BLOCKS + 1, (index + 1) * FILE_BLOCKS);
+  const fileOf = (index: number) => node.fileOf(index * fileBlocks + 1, (index + 1) * fileBlocks);
 
   function withNewest(): Segment[] {
     while (segments.length > 0 && node.scoreOf(segments.at(-1)!.to.block) === undefined) segments.pop(); // taken back
-    while ((segments.length + 2) * FILE_BLOCKS <= node.tip) {
+    while ((segments.length + 2) * fileBlocks <= node.tip) {
       const index = segments.length;
       const bytes = fileOf(index);
-      const ends = [index, index + 1].map((end) => node.record(end * FILE_BLOCKS)) as [TreeRecord, TreeRecord];
+      const ends = [index, index + 1].map((end) => node.record(end * fileBlocks)) as [TreeRecord, TreeRecord];
       const sha256 = createHash('sha256').update(bytes).digest('hex');
       segments.push({ index, file: `${index}.chain`, sha256, bytes: bytes.length, from: ends[0], to: ends[1] });
     }

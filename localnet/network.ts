@@ -30,6 +30,8 @@ export interface NetworkOptions {
   port?: number;
   /** Blocks that a new chain begins with. */
   firstBlocks?: number;
+  /** Blocks in each chain file. */
+  fileBlocks?: number;
   blocksPerSecond?: number;
 }
 
@@ -50,7 +52,7 @@ const BLOCKS_AT_START = 11;
 const MOST_AT_ONCE = 100_000;
 
 export async function startNetwork(options: NetworkOptions): Promise<Network> {
-  const { secret, site, port = 0, firstBlocks = 60_000, blocksPerSecond = 1 } = options;
+  const { secret, site, port = 0, firstBlocks = 60_000, fileBlocks = 20_000, blocksPerSecond = 1 } = options;
   const folder = resolve(options.folder);
   await ledgerReady;
   mkdirSync(folder, { recursive: true });
@@ -75,7 +77,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     'POST /control': controlRoute({ node, bank, service, clock, troubles, folder }),
     ...under('/daemon', wallet),
     ...under('/chain-gateway', gatewayRoutes(node)),
-    ...under('/shielded-chain', mirrorRoutes(node, secret)),
+    ...under('/shielded-chain', mirrorRoutes(node, secret, fileBlocks)),
     ...under('/chain', explorerRoutes(node)),
     'GET /downloads/releases.json': async () => ({ releases: [{ version: '1.0.51' }] }),
     'GET /downloads/*': async () => new Reply(downloadPage(servers.map(({ origin }) => origin)), 'text/html'),

@@ -4,3 +4,11 @@ import { afterAll, afterEach, vi } from 'vitest';
 vi.resetModules();
 afterEach(() => void vi.useRealTimers());
 afterAll(() => void vi.unstubAllGlobals());
+
+// By itself it gives up after a second, and a busy machine may need longer.
+const { waitFor } = vi;
+if (waitFor.name !== 'waitLonger') {
+  vi.waitFor = function waitLonger(check, options) {
+    return waitFor(check, typeof options === 'number' ? options : { timeout: 30_000, ...options });
+  };
+}

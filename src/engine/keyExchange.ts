@@ -10,7 +10,6 @@ export function* exchangeHere(secret: Bytes, publicKeys: readonly Bytes[]): Gene
 }
 
 const KEY_BYTES = 32;
-const BATCH = 4_096;
 const STEP = 8;
 
 // Where the words stand. Every step of keys has a word of its own after these, set when its results are written.
@@ -28,14 +27,15 @@ export interface ExchangeBoard {
   results: Uint8Array;
 }
 
-export function newExchangeBoard(): ExchangeBoard {
-  const words = (STEPS + BATCH / STEP) * Int32Array.BYTES_PER_ELEMENT;
-  const memory = new SharedArrayBuffer(words + KEY_BYTES * (1 + 2 * BATCH));
+/** `batch`: how many keys it holds at once. */
+export function newExchangeBoard(batch = 4_096): ExchangeBoard {
+  const words = (STEPS + Math.ceil(batch / STEP)) * Int32Array.BYTES_PER_ELEMENT;
+  const memory = new SharedArrayBuffer(words + KEY_BYTES * (1 + 2 * batch));
   return {
     words: new Int32Array(memory, 0, words / Int32Array.BYTES_PER_ELEMENT),
     secret: new Uint8Array(memory, words, KEY_BYTES),
-    publicKeys: new Uint8Array(memory, words + KEY_BYTES, KEY_BYTES * BATCH),
-    results: new Uint8Array(memory, words + KEY_BYTES * (1 + BATCH), KEY_BYTES * BATCH),
+    publicKeys: new Uint8Array(memory, words + KEY_BYTES, KEY_BYTES * batch),
+    results: new Uint8Array(memory, words + KEY_BYTES * (1 + batch), KEY_BYTES * batch),
   };
 }
 
@@ -57,8 +57,9 @@ export function serveExchanges(board: ExchangeBoard, ready: () => void): never {
 /** Exchanges on `threads` pool threads, which must all have reported ready. */
 export function exchangeOn(board: ExchangeBoard, threads: number): KeyExchange {
   return function* (secret, publicKeys) {
-    for (let from = 0; from < publicKeys.length; from += BATCH) {
-      yield* exchangeBatch(board, threads, secret, publicKeys.slice(from, from + BATCH));
+    const batch = board.publicKeys.length / KEY_BYTES;
+    for (let from = 0; from < publicKeys.length; from += batch) {
+      yield* exchangeBatch(board, threads, secret, publicKeys.slice(from, from + batch));
     }
   };
 }

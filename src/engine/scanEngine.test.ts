@@ -291,12 +291,8 @@ describe('a saved scan', () => {
 
 test('key exchanges on a shared board are those made one by one', () => {
   const secret = hash('secret');
-  const few = Array.from({ length: 50 }, (_, index) => hash('key', u32(index)));
-  const take = (exchanges: Iterator<Uint8Array>, count: number) =>
-    Array.from({ length: count }, () => toHex(exchanges.next().value as Uint8Array));
-  const expected = take(exchangeHere(secret, few), 50);
-  // More than one board holds
-  const many = Array.from({ length: 10_000 }, (_, index) => few[index % 50]!);
-  const shared = take(exchangeOn(newExchangeBoard(), 0)(secret, many), 10_000);
-  expect(shared).toEqual(many.map((_, index) => expected[index % 50]));
+  const keys = Array.from({ length: 50 }, (_, index) => hash('key', u32(index)));
+  const take = (exchanges: Iterator<Uint8Array>) => keys.map(() => toHex(exchanges.next().value as Uint8Array));
+  const smallBoard = newExchangeBoard(20);
+  expect(take(exchangeOn(smallBoard, 0)(secret, keys))).toEqual(take(exchangeHere(secret, keys)));
 });
