@@ -123,8 +123,8 @@ test('coins, miners, lost blocks and forgotten wallets come on request', async (
   await control('blocks', { count: 2 });
   await control('mine', { to: null });
   await confirm();
-  const fee = 3_000_000n; // of the bank's payment, for the miner
-  const balance_sompi = String(200n * VESH + fee + 3n);
+  // Two blocks, and what the bank's payment brings the miner.
+  const balance_sompi = String(200n * VESH + FEE + 3n);
   expect(await ann.status()).toMatchObject({ balance_sompi });
 
   const { tip } = await control('takeBack', { count: 1_002 });
@@ -136,6 +136,16 @@ test('coins, miners, lost blocks and forgotten wallets come on request', async (
   expect(await ann.status()).toMatchObject({ has_wallet: false, synced: false });
   await ann.watch();
   expect(await ann.until(({ synced }) => synced === true)).toMatchObject({ balance_sompi: String(100n * VESH + 3n) });
+});
+
+test('a rescan without a start finds what lies before the birthday', async () => {
+  const ann = await newWallet();
+  const { daa_score: birthday } = await ann.status();
+  await control('forget', { token: ann.token });
+  await ann.watch(birthday);
+  expect(await ann.until(({ synced }) => synced === true)).toMatchObject({ balance_sompi: '0', birthday });
+  await ann.ask('POST /api/wallet/rescan', {});
+  expect(await ann.until(({ synced }) => synced === true)).toMatchObject({ balance_sompi: String(100n * VESH), birthday: 0 });
 });
 
 test('a scan goes on at another service where this one has ended', async () => {

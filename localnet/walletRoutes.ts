@@ -47,8 +47,7 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
     'POST /api/wallet/settings': (call) => service.setPrivateSends(tokenOf(call), objectOf(call).private_sends === true),
 
     'POST /api/wallet/rescan': (call) => {
-      const body = objectOf(call);
-      service.rescan(tokenOf(call), body.birthday === undefined ? undefined : countOf(body, 'birthday'));
+      service.rescan(tokenOf(call), countOf(objectOf(call), 'birthday', 0));
       return {};
     },
 

@@ -184,9 +184,11 @@ export class WalletService {
     return { privateSends: on };
   }
 
-  rescan(token: string, birthday?: number): void {
-    const { follower, ...wallet } = this.#get(token);
-    follower.rescan(birthday ?? wallet.birthday);
+  /** The birthday is kept, or the next start would lose again what the rescan has found. */
+  rescan(token: string, birthday: number): void {
+    const { follower, fvk } = this.#get(token);
+    this.#change({ token, watch: { fvk, birthday } });
+    follower.rescan(birthday);
   }
 
   prepare(token: string, { fvk, to, amount, fee, memo, partial, request }: Order): PreparedBundle {
