@@ -1,6 +1,7 @@
 // Draws the app's icons from the mark, into public/. To be run again when the mark changes: `node tools/icons.mjs`.
 import { readFileSync } from 'node:fs';
 import { chromium } from 'playwright-core';
+import { findChromium } from './chromium.mjs';
 
 const mark = readFileSync(new URL('../src/ui/mark.svg', import.meta.url), 'utf8');
 const whole = mark.replace(/ rx="\d+"/, ''); // systems cut the corners themselves
@@ -14,7 +15,7 @@ const icons = {
   'apple-touch-icon': [180, whole],
 };
 
-const browser = await chromium.launch({ channel: 'chromium', executablePath: process.env.CHROMIUM });
+const browser = await chromium.launch({ executablePath: findChromium() });
 const page = await browser.newPage();
 for (const [name, [size, drawing]] of Object.entries(icons)) {
   await page.setViewportSize({ width: size, height: size });
