@@ -1,7 +1,6 @@
 // One watched wallet: an engine that follows the node.
 import { setImmediate as otherWork } from 'node:timers/promises';
 import type { Engine, EngineModule } from '../src/engine/scanEngine';
-import { lastBelow } from './gateway';
 import type { Node } from './node';
 
 /** Scanned at once in a few milliseconds. */
@@ -28,7 +27,7 @@ export class Follower {
   }
 
   #newEngine(): Engine {
-    const before = this.#node.record(lastBelow(this.#node, this.#birthday));
+    const before = this.#node.record(this.#node.lastBelow(this.#birthday));
     return new this.#module.Engine(this.#fvk, JSON.stringify(before), BigInt(this.#birthday));
   }
 

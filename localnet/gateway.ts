@@ -16,7 +16,7 @@ export function gatewayRoutes(node: Node): Routes {
 
     'GET /tree': ({ query }) => {
       const block = query.get('block');
-      const daa = block === null ? lastBelow(node, numberOf(query, 'below')) : node.scoreOf(block.toLowerCase());
+      const daa = block === null ? node.lastBelow(numberOf(query, 'below')) : node.scoreOf(block.toLowerCase());
       if (daa === undefined || daa > node.shown) throw new Refusal(404, 'There is no such block.');
       return node.record(daa);
     },
@@ -40,11 +40,6 @@ export function gatewayRoutes(node: Node): Routes {
       }
     },
   };
-}
-
-/** Score of the last block below one, as far as wallets see the chain. */
-export function lastBelow(node: Node, daa: number): number {
-  return Math.min(Math.max(0, daa - 1), node.shown);
 }
 
 /** The older blocks in files of `fileBlocks` that any host could serve. The newest ones are left to the gateway. */

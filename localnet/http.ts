@@ -260,9 +260,9 @@ export function troubleOf(fields: Record<string, unknown>): Trouble {
 }
 
 /** Runs what fails for bad input, and answers its complaint. */
-export function orRefuse<Result>(status: number, work: () => Result): Result {
+export async function orRefuse<Result>(status: number, work: () => Result): Promise<Awaited<Result>> {
   try {
-    return work();
+    return await work();
   } catch (error) {
     if (error instanceof Refusal || !(error instanceof Error)) throw error;
     throw new Refusal(status, error.message);

@@ -4,12 +4,13 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join, resolve } from 'node:path';
 import { engineModule } from '../src/engine/scanEngine';
 import { type Bytes, fromHex, hash, ledgerReady, toHex, u32 } from '../src/ledger/bytes';
-import { addressOf, readAddress } from '../src/ledger/keys';
+import { addressOf } from '../src/ledger/keys';
 import { verifierKey } from '../src/ledger/proof';
 import { Bank, FEWEST_BLOCKS } from './bank';
-import { controlOf, type ControlActions } from './control';
+import { controlOf } from './control';
+import { controlRoute } from './controlRoute';
 import { explorerRoutes, gatewayRoutes, mirrorRoutes } from './gateway';
-import { countOf, listen, objectOf, orRefuse, Refusal, Reply, type Routes, type Server, textOf, troubleOf, Troubles, under } from './http';
+import { listen, Reply, type Routes, type Server, Troubles, under } from './http';
 import { Node } from './node';
 import { RecordLog } from './recordLog';
 import { desktopShell } from './shell/desktop';
@@ -49,7 +50,6 @@ const PRICE = { usd: 0.4143, kas: 9.2 };
 const BANK_BLOCKS = 500;
 /** Payments take their time from the newest block that wallets see, so the chain must not be as old as the last stop. */
 const BLOCKS_AT_START = 11;
-const MOST_AT_ONCE = 100_000;
 
 export async function startNetwork(options: NetworkOptions): Promise<Network> {
   const { secret, site, port = 0, firstBlocks = 60_000, fileBlocks = 20_000, blocksPerSecond = 1 } = options;
@@ -69,12 +69,12 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   const onNewcomer = (address: string) => bank.welcome(address).catch((error) => console.error('No welcome coins:', error));
   const service = new WalletService({ node, module, networkKey, log: walletLog, onNewcomer });
 
-  const clock = new BlockClock(node);
-  clock.rate(blocksPerSecond);
+  const setRate = blockClock(node);
+  setRate(blocksPerSecond);
   const troubles = new Troubles();
   const wallet = walletRoutes(service, node);
   const routes: Routes = {
-    'POST /control': controlRoute({ node, bank, service, clock, troubles, folder }),
+    'POST /control': controlRoute({ node, bank, service, setRate, troubles, folder }),
     ...under('/daemon', wallet),
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret, fileBlocks)),
@@ -108,7 +108,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     ios: ios.origin,
     shop: addressOf(Bank.addressee(shopKey), 'mainnet'),
     async stop() {
-      clock.rate(0);
+      setRate(0);
       await Promise.all(shells.map((shell) => shell.stop()));
       await Promise.all(servers.map((server) => server.close()));
       chainLog.close();
@@ -154,77 +154,13 @@ function begin(node: Node, bank: ReturnType<typeof Bank.addressee>, firstBlocks:
   mineUntil(firstBlocks);
 }
 
-class BlockClock {
-  readonly #node: Node;
-  #timer: NodeJS.Timeout | undefined;
-
-  constructor(node: Node) {
-    this.#node = node;
-  }
-
-  rate(blocksPerSecond: number): void {
-    clearInterval(this.#timer);
-    if (blocksPerSecond > 0) this.#timer = setInterval(() => this.#node.mine(), 1_000 / blocksPerSecond);
-  }
-}
-
-interface Controlled {
-  node: Node;
-  bank: Bank;
-  service: WalletService;
-  clock: BlockClock;
-  troubles: Troubles;
-  folder: string;
-}
-
-function controlRoute({ node, bank, service, clock, troubles, folder }: Controlled): Routes[string] {
-  const actions: { [Name in keyof ControlActions]: (args: Record<string, unknown>) => unknown } = {
-    blocks(args) {
-      const count = atMost(MOST_AT_ONCE, countOf(args, 'count'));
-      for (let made = 0; made < count; made += 1) node.mine();
-      return { tip: node.tip };
-    },
-    async pay(args) {
-      const amounts = args.amounts;
-      if (!Array.isArray(amounts) || !amounts.every((one) => /^\d{1,18}$/.test(String(one)))) {
-        throw new Refusal(400, '"amounts" must be a list of amounts in sompi.');
-      }
-      return { txid: await bank.pay(textOf(args, 'to'), amounts.map(String)) };
-    },
-    mine: (args) => node.payFor(args.to === null ? undefined : readAddress(textOf(args, 'to'))),
-    takeBack(args) {
-      node.takeBack(countOf(args, 'count'));
-      return { tip: node.tip };
-    },
-    rate({ blocksPerSecond }) {
-      if (typeof blocksPerSecond !== 'number' || blocksPerSecond < 0) {
-        throw new Refusal(400, '"blocksPerSecond" must be a number from 0 on.');
-      }
-      clock.rate(blocksPerSecond);
-    },
-    forget: (args) => service.forget(textOf(args, 'token')),
-    trouble: (args) => troubles.add(troubleOf(args)),
-    clear: () => troubles.clear(),
-    folder: () => ({ folder }),
+/** Makes so many blocks a second from each call on; none for 0. */
+function blockClock(node: Node): (blocksPerSecond: number) => void {
+  let timer: NodeJS.Timeout | undefined;
+  return (blocksPerSecond) => {
+    clearInterval(timer);
+    if (blocksPerSecond > 0) timer = setInterval(() => node.mine(), 1_000 / blocksPerSecond);
   };
-
-  return async (call) => {
-    const { action, args } = objectOf(call);
-    if (typeof action !== 'string' || !Object.hasOwn(actions, action)) throw new Refusal(400, 'There is no such action.');
-    const known = actions[action as keyof ControlActions];
-    try {
-      return await known((args ?? {}) as Record<string, unknown>);
-    } catch (error) {
-      return orRefuse(409, () => {
-        throw error;
-      });
-    }
-  };
-}
-
-function atMost(most: number, count: number): number {
-  if (count > most) throw new Refusal(400, `At most ${most} at once.`);
-  return count;
 }
 
 export const readSecret = (file: string): Bytes => fromHex(readFileSync(file, 'utf8').trim(), 32);

@@ -273,6 +273,11 @@ export class Node {
     return Math.max(0, this.tip - MARGIN);
   }
 
+  /** Score of the last block below one, as far as wallets see the chain. */
+  lastBelow(daa: number): number {
+    return Math.min(Math.max(0, daa - 1), this.shown);
+  }
+
   scoreOf(block: string): number | undefined {
     return this.#byHash.get(block);
   }

@@ -64,9 +64,9 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
       }),
 
     'GET /api/wallet/scan-receipt': (call) => service.receipt(tokenOf(call)),
-    'POST /api/wallet/scan-receipt': (call) => {
+    'POST /api/wallet/scan-receipt': async (call) => {
       const receipt = textOf(objectOf(call), 'receipt');
-      orRefuse(409, () => service.adopt(tokenOf(call), receipt));
+      await orRefuse(409, () => service.adopt(tokenOf(call), receipt));
       return { adopted: true };
     },
   };
