@@ -79,9 +79,9 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret, fileBlocks)),
     ...under('/chain', explorerRoutes(node)),
-    'GET /downloads/releases.json': async () => ({ releases: [{ version: '1.0.51' }] }),
-    'GET /downloads/*': async () => new Reply(downloadPage(servers.map(({ origin }) => origin)), 'text/html'),
-    'GET /price-feed/api/otc/price': async () => ({ mid: PRICE, last: PRICE }),
+    'GET /downloads/releases.json': () => ({ releases: [{ version: '1.0.51' }] }),
+    'GET /downloads/*': () => new Reply(downloadPage(servers.map(({ origin }) => origin)), 'text/html'),
+    'GET /price-feed/api/otc/price': () => ({ mid: PRICE, last: PRICE }),
   };
 
   const servers: Server[] = [];

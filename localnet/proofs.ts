@@ -2,11 +2,11 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { PaymentProof, ProofVerdict } from '../src/connection/serviceRecords';
 import { type Bytes, equal, fromHex, toHex } from '../src/ledger/bytes';
+import { SOMPI_PER_COIN } from '../src/ledger/fees';
 import { addressOf, type Destination, readAddress, type ViewKey } from '../src/ledger/keys';
 import { commitmentOf, type Note, openCopy, openMemo, openOutput, outputKeys } from '../src/ledger/notes';
 import type { Payment } from '../src/ledger/payment';
 
-const SOMPI_PER_VESH = 100_000_000;
 /** A proof that keeps the memo also proves it: the shared secret behind the text opens the memo on the chain. */
 const MEMO = /^(.*) #([0-9a-f]{64})$/s;
 
@@ -30,7 +30,7 @@ function proofOf(txid: string, { network }: Payment, output: number, to: Destina
     txid,
     output,
     recipientAddress: addressOf(to, network),
-    amountVesh: Number(value) / SOMPI_PER_VESH,
+    amountVesh: Number(value) / SOMPI_PER_COIN,
     value: String(value),
     blind: toHex(blind),
   };

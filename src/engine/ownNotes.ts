@@ -2,6 +2,7 @@
 import type { HistoryRow } from '../connection/serviceRecords';
 import { type Bytes, toHex } from '../ledger/bytes';
 import type { Block } from '../ledger/chain';
+import { SOMPI_PER_COIN } from '../ledger/fees';
 import { addressOf, type Network, type ViewKey } from '../ledger/keys';
 import { commitmentOf, nullifierOf, openCopy, openMemo, openOutput, outputKeys } from '../ledger/notes';
 import { type Payment, paymentId } from '../ledger/payment';
@@ -204,7 +205,7 @@ const rowOf = (txid: string, kind: StoredRow['kind'], daaScore: number, timestam
 });
 
 const amounts = (value: bigint, fee: bigint) => ({
-  amountVesh: Number(value) / 100_000_000,
+  amountVesh: Number(value) / SOMPI_PER_COIN,
   amountSompi: String(value),
   feeSompi: String(fee),
 });

@@ -5,6 +5,7 @@ import sodium from 'libsodium-wrappers';
 import type { HistoryPage } from '../connection/serviceRecords';
 import { type Bytes, concat, fromHex, hash, Reader, toHex } from '../ledger/bytes';
 import { type Block, readManifest, readPage } from '../ledger/chain';
+import { SOMPI_PER_COIN } from '../ledger/fees';
 import { addressOf, type Network, readAddress, readViewKey, spendKey, type ViewKey, viewKeyHex, viewKeyOf } from '../ledger/keys';
 import { type Draft, draftPayment, type Payment, paymentId, type Payee, readPayment, signPayment } from '../ledger/payment';
 import { prove } from '../ledger/proof';
@@ -19,7 +20,6 @@ const MARGIN = 10;
 /** A payment that no block has taken by then has expired. */
 const PAYMENT_LIVES_MS = 3_600_000;
 const NONCE_BYTES = 24;
-const SOMPI_PER_VESH = 100_000_000;
 
 export interface EngineSettings {
   /** Public key of the network, in hexadecimal. */
@@ -166,7 +166,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
         rows: page.map((row) => ({ ...row, confs: Math.max(1, this.#tip - row.daaScore + 1) })),
         pendingOutgoing: this.#own
           .inFlight(this.#time)
-          .map(({ txid, outflow }) => ({ txid, amountVesh: Number(outflow) / SOMPI_PER_VESH })),
+          .map(({ txid, outflow }) => ({ txid, amountVesh: Number(outflow) / SOMPI_PER_COIN })),
       } satisfies HistoryPage);
     }
 

@@ -20,7 +20,8 @@ export interface ViewKey {
   self: Destination;
 }
 
-const NETWORKS: readonly Network[] = ['mainnet', 'testnet'];
+/** By the byte that stands for each. */
+export const NETWORKS: readonly Network[] = ['mainnet', 'testnet'];
 const PREFIXES: Record<string, Network> = {
   vesh: 'mainnet',
   veshtest: 'testnet',

@@ -3,7 +3,7 @@
 import sodium from 'libsodium-wrappers';
 import { type Bytes, concat, equal, fromHex, hash, Reader, toHex, u64, u8 } from './bytes';
 import { MAX_INPUTS_PER_TX, MIN_FEE_SOMPI } from './fees';
-import { addressOf, type Destination, type Network, readAddress, signAsOwner, type ViewKey, viewKeyOf } from './keys';
+import { addressOf, type Destination, type Network, NETWORKS, readAddress, signAsOwner, type ViewKey, viewKeyOf } from './keys';
 import { commitmentOf, COPY_AT, exchange, type Note, nullifierOf, openCopy, OUTPUT_BYTES, sealCopy, sealOutput } from './notes';
 
 export interface Payment {
@@ -41,7 +41,6 @@ export interface Order {
   maxFee: bigint;
 }
 
-const NETWORKS: readonly Network[] = ['mainnet', 'testnet'];
 const LIFETIME_MS = 3_600_000;
 /** Time limits are cut to this, so that they don't tell when a payment was made. */
 const COARSE_MS = 600_000;

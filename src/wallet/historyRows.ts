@@ -3,6 +3,7 @@ import type { HistoryPage, HistoryRow } from '../connection/serviceRecords';
 import '../i18n/en/app-shell';
 import { formatDateTime } from '../i18n/language';
 import { t } from '../i18n/translate';
+import { SOMPI_PER_COIN } from '../ledger/fees';
 import { clock } from '../platform/clock';
 import type { LocalTx } from '../stores/sentLog';
 
@@ -15,7 +16,6 @@ export const historyCache = new Map<string, HistoryPage>();
 /** The same list every time. */
 export const NO_ROWS: readonly HistoryRow[] = [];
 
-const SOMPI_PER_COIN = 100_000_000;
 const HOUR_MS = 3_600_000;
 const MOST_AHEAD_MS = 2 * HOUR_MS;
 const CONFIRMATION_MS = 1_150;
