@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { controlOf } from './control';
 import { TestWallet } from './testWallet';
 
@@ -25,9 +25,14 @@ async function start(folder: string, port: number): Promise<[ChildProcess, brows
   throw new Error(`The local network did not start: ${text}`);
 }
 
-test(`killed ${KILLS} times between blocks and payments, it loses nothing and pays nothing twice`, { timeout: 600_000 }, async () => {
+test(`killed ${KILLS} times between blocks and payments, it loses nothing and pays nothing twice`, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'killed-'));
   let [child, origin] = await start(folder, 0);
+  onTestFinished(async () => {
+    const dies = once(child, 'exit');
+    if (child.kill('SIGKILL')) await dies;
+    rmSync(folder, { recursive: true });
+  });
   const port = Number(new URL(origin).port);
   const [ann, ben] = [new TestWallet(`${origin}/daemon`), new TestWallet(`${origin}/daemon`)];
   await Promise.all([ann.open(), ben.open()]);
@@ -51,9 +56,6 @@ test(`killed ${KILLS} times between blocks and payments, it loses nothing and pa
   const expected = [100n * VESH - paid * (VESH + FEE), 100n * VESH + paid * VESH].map(String);
   const statuses = await Promise.all([ann, ben].map((wallet) => wallet.until(({ synced }) => synced === true)));
   expect(statuses.map(({ balance_sompi }) => balance_sompi)).toEqual(expected);
-  child.kill('SIGKILL');
-  await once(child, 'exit');
-  rmSync(folder, { recursive: true });
 });
 
 /** The same order over and over, as an impatient user would. */
