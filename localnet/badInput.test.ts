@@ -9,9 +9,11 @@ import { TestWallet } from './testWallet';
 
 const folder = mkdtempSync(join(tmpdir(), 'bad-input-'));
 let network: Network;
+let wallet: TestWallet;
 
 beforeAll(async () => {
   network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
+  wallet = await new TestWallet(`${network.browser}/daemon`).open();
 });
 afterAll(async () => {
   await network.stop();
@@ -48,7 +50,7 @@ function dice(seed: number): (sides: number) => number {
 }
 
 test.for(ROUTES)('nonsense at %s gets a clear error, and the next caller an answer', async (route) => {
-  const wallet = await new TestWallet(`${network.browser}/daemon`).open();
+  await wallet.until(({ synced }) => synced === true); // the last nonsense may have asked for a rescan
   const prepared = await wallet.prepare(network.shop, 5n);
   const good = [
     { fvk_hex: wallet.fvk, birthday: 0, to: network.shop, amount_sompi: '5', allow_partial: false, memo: '', fee: 1 },
