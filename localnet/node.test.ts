@@ -162,6 +162,14 @@ test('a node that was stopped in the middle of a record goes on where it was', (
   expect(new Node(secret, new RecordLog(path)).tip).toBe(again.tip);
 });
 
+test('a log that was closed writes into no other file', () => {
+  const log = new RecordLog(join(folder, 'closed'));
+  log.close();
+  new RecordLog(join(folder, 'other')); // gets the same number
+  expect(() => log.append(new Uint8Array(5))).toThrow('has stopped');
+  expect(new RecordLog(join(folder, 'other')).records).toEqual([]);
+});
+
 test('a damaged chain is reported, not cut', () => {
   const path = join(folder, 'damaged');
   const log = new RecordLog(path);

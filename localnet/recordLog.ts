@@ -10,6 +10,7 @@ export class RecordLog {
   readonly records: Uint8Array[] = [];
   readonly #file: number;
   #length = 0;
+  #closed = false;
 
   constructor(path: string) {
     const bytes = existsSync(path) ? readFileSync(path) : Buffer.alloc(0);
@@ -30,6 +31,8 @@ export class RecordLog {
   }
 
   append(record: Uint8Array): void {
+    // By now the system may have given the file's number to another one.
+    if (this.#closed) throw new Error('Nothing more is written: the local network has stopped.');
     const head = Buffer.alloc(HEAD_BYTES);
     head.writeUInt32BE(record.length);
     head.writeUInt32BE(crc32(record), 4);
@@ -43,6 +46,7 @@ export class RecordLog {
   }
 
   close(): void {
+    this.#closed = true;
     closeSync(this.#file);
   }
 }
