@@ -1,33 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { engineModule } from '../src/engine/scanEngine';
 import { fromHex, ledgerReady, toHex } from '../src/ledger/bytes';
 import type { Segment } from '../src/ledger/chain';
 import { addressOf, viewKeyHex, viewKeyOf } from '../src/ledger/keys';
 import { verifierKey } from '../src/ledger/proof';
 import type { TreeRecord } from '../src/ledger/tree';
-import { type Control, controlOf } from './control';
-import { type Network, startNetwork } from './network';
+import { testNetwork } from './testNetwork';
 
 await ledgerReady;
-const folder = mkdtempSync(join(tmpdir(), 'gateway-'));
 const secret = new Uint8Array(32).fill(7);
 const module = engineModule({ networkKey: toHex(verifierKey(secret)) });
-let network: Network;
-let control: Control;
+const { browser, shop, control } = await testNetwork({ secret, firstBlocks: 4_100, fileBlocks: 2_000 });
 
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret, firstBlocks: 4_100, fileBlocks: 2_000, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
-});
-
-const get = (path: string) => fetch(network.browser + path);
+const get = (path: string) => fetch(browser + path);
 const json = async <Answer>(path: string) => (await (await get(path)).json()) as Answer;
 const bytes = async (path: string) => new Uint8Array(await (await get(path)).arrayBuffer());
 
@@ -53,8 +38,8 @@ test('a wallet in a browser reads files, then pages, and pays through the gatewa
   const anchor = await json<TreeRecord>(`/chain-gateway/tree?below=${tip - 1_000}`);
   expect(anchor.daa).toBe(tip - 1_001);
   engine.set_anchor(JSON.stringify(anchor));
-  const { bundle_hex, txid } = JSON.parse(engine.prepare_send(toHex(key), network.shop, 500_000_000n, 'Tea'));
-  const submit = () => fetch(`${network.browser}/chain-gateway/submit`, { method: 'POST', body: fromHex(bundle_hex) as BodyInit });
+  const { bundle_hex, txid } = JSON.parse(engine.prepare_send(toHex(key), shop, 500_000_000n, 'Tea'));
+  const submit = () => fetch(`${browser}/chain-gateway/submit`, { method: 'POST', body: fromHex(bundle_hex) as BodyInit });
   expect(await (await submit()).json()).toEqual({ txid });
   expect(await (await submit()).json()).toEqual({ txid });
 
@@ -71,7 +56,7 @@ test('a page that follows no block of the chain says so', async () => {
 });
 
 test('a refused payment comes with a plain reason', async () => {
-  const answer = await fetch(`${network.browser}/chain-gateway/submit`, { method: 'POST', body: 'nonsense' });
+  const answer = await fetch(`${browser}/chain-gateway/submit`, { method: 'POST', body: 'nonsense' });
   expect([answer.status, await answer.text()]).toEqual([409, expect.stringMatching(/^rejected transaction/)]);
 });
 

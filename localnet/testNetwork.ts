@@ -1,0 +1,24 @@
+// A local network for the tests of one file: it ends with them.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll } from 'vitest';
+import { type Control, controlOf } from './control';
+import { type Network, type NetworkOptions, startNetwork } from './network';
+
+export interface TestNetwork extends Network {
+  folder: string;
+  control: Control;
+}
+
+/** Its chain is short, and grows only when a test asks for blocks. */
+export async function testNetwork(options: Partial<NetworkOptions> = {}): Promise<TestNetwork> {
+  const folder = mkdtempSync(join(tmpdir(), 'localnet-'));
+  const secret = new Uint8Array(32).fill(7);
+  const network = await startNetwork({ folder, secret, firstBlocks: 0, blocksPerSecond: 0, ...options });
+  afterAll(async () => {
+    await network.stop();
+    rmSync(folder, { recursive: true });
+  });
+  return { ...network, folder, control: controlOf(network.browser) };
+}
