@@ -1,13 +1,11 @@
 import { join } from 'node:path';
 import { readSecret } from '../localnet/network';
 import { testNetwork, type TestNetwork } from '../localnet/testNetwork';
-import { ledgerReady } from '../src/ledger/bytes';
 
 const root = join(import.meta.dirname, '..');
 
 /** Each file of journeys has a local network of its own, with the built app: what one does to it, no other feels. */
 export async function openNetwork(): Promise<TestNetwork> {
-  await ledgerReady;
-  const secret = readSecret(join(root, '.localnet/network-key'));
+  const secret = await readSecret(join(root, '.localnet/network-key'));
   return testNetwork({ secret, site: join(root, 'dist'), firstBlocks: 2_000, blocksPerSecond: 1 });
 }

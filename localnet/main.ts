@@ -1,16 +1,14 @@
 // `npm start`: runs the local network until it is told to stop.
 import { join } from 'node:path';
-import { ledgerReady } from '../src/ledger/bytes';
 import { readSecret, startNetwork } from './network';
 
 const root = join(import.meta.dirname, '..');
 const home = join(root, '.localnet');
 
-await ledgerReady;
 const port = Number(process.env.PORT ?? 8_500);
 const network = await startNetwork({
   folder: process.env.LOCALNET_DATA ?? join(home, 'data'),
-  secret: readSecret(join(home, 'network-key')),
+  secret: await readSecret(join(home, 'network-key')),
   site: process.env.LOCALNET_SITE ?? join(root, 'dist'),
   port,
   ...(process.env.LOCALNET_BLOCKS && { firstBlocks: Number(process.env.LOCALNET_BLOCKS) }),

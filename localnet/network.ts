@@ -163,4 +163,7 @@ function blockClock(node: Node): (blocksPerSecond: number) => void {
   };
 }
 
-export const readSecret = (file: string): Bytes => fromHex(readFileSync(file, 'utf8').trim(), 32);
+export async function readSecret(file: string): Promise<Bytes> {
+  await ledgerReady;
+  return fromHex(readFileSync(file, 'utf8').trim(), 32);
+}
