@@ -22,7 +22,7 @@ test('a double click pays nothing, and a payment that runs keeps its sheet', asy
   await page.mouse.dblclick(x + width * 0.7, y + height / 2); // where "Confirm & send" will be
   await button(page, 'Confirm & send').and(page.locator(':enabled')).waitFor();
 
-  await control('trouble', { route: '/submit', delayMs: 500, status: 502, body: '<h1>Bad gateway</h1>' });
+  await control('trouble', { route: '/submit', delayMs: 2_000, status: 502, body: '<h1>Bad gateway</h1>' });
   await button(page, 'Confirm & send').click();
   await page.getByText('Broadcasting…').first().waitFor();
   await page.evaluate(() => (location.hash = '#/?tab=receive'));

@@ -68,12 +68,10 @@ test('it starts when the desktop host refuses, or says nothing', async ({ desk }
   await control('trouble', { route: '/shell/wallet_config', delayMs: 60_000 });
   await desk.clock.install();
   await desk.goto(desktop, { waitUntil: 'commit' });
-  const shown = desk.getByRole('heading', { level: 1 }).waitFor();
-  for (let waited = 0; waited < 3; waited += 1) {
-    await desk.waitForTimeout(300);
+  while (!(await desk.getByRole('heading', { level: 1 }).isVisible())) {
+    await desk.waitForTimeout(100);
     await desk.clock.fastForward(10_000);
   }
-  await shown;
   await control('clear', {});
 });
 

@@ -28,19 +28,16 @@ test('the first usable screen costs little', async ({ context, phone }) => {
 test('only scripts of this site run', async ({ context }) => {
   // In a profile of its own: the browser complains, as it should.
   const page = await (await context.browser()!.newContext()).newPage();
-  const refused = new Set<string>();
-  await page.exposeFunction('note', (directive: string) => void refused.add(directive));
   await page.goto(browser);
   await page.getByRole('heading', { name: 'Welcome' }).waitFor();
-  const ran = await page.evaluate(async () => {
-    document.addEventListener('securitypolicyviolation', (event) => {
-      (globalThis as unknown as { note: (directive: string) => void }).note(event.effectiveDirective);
+  const [refused, ran] = await page.evaluate(async () => {
+    const refusal = new Promise<string>((refuse) => {
+      document.addEventListener('securitypolicyviolation', ({ effectiveDirective }) => refuse(effectiveDirective));
     });
     const script = document.createElement('script');
     script.textContent = 'globalThis.ranInline = true';
     document.body.append(script);
-    await new Promise((wake) => setTimeout(wake, 100));
-    return 'ranInline' in globalThis;
+    return [await refusal, 'ranInline' in globalThis];
   });
-  expect([ran, ...refused]).toEqual([false, 'script-src-elem']);
+  expect([refused, ran]).toEqual(['script-src-elem', false]);
 });
