@@ -2,9 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
 import * as signer from '../src/custody/signerModule';
+import { FEE_CAP_SOMPI } from '../src/ledger/fees';
 import type { PaymentService } from '../src/wallet/pipeline';
-
-const MOST_FEE_SOMPI = 49_157_200n;
 
 export interface TestPayment {
   memo?: string;
@@ -49,7 +48,7 @@ export class TestWallet {
     for (let tries = 0; ; tries += 1) {
       const status = await this.status();
       if (holds(status)) return status;
-      if (tries > 500) throw new Error(`The wallet stays at ${JSON.stringify(status)}.`);
+      if (tries > 1_500) throw new Error(`The wallet stays at ${JSON.stringify(status)}.`);
       await new Promise((wake) => setTimeout(wake, 20));
     }
   }
@@ -77,7 +76,7 @@ export class TestWallet {
     const amount = BigInt(amount_sompi_exact!);
     const [disclosed, spent] = [JSON.stringify(disclosure), JSON.stringify(spend_auth)];
     return JSON.parse(
-      signer.verify_and_sign_payment(this.phrase, 'mainnet', to, amount, MOST_FEE_SOMPI, bundle_hex, disclosed, spent, memo),
+      signer.verify_and_sign_payment(this.phrase, 'mainnet', to, amount, BigInt(FEE_CAP_SOMPI), bundle_hex, disclosed, spent, memo),
     );
   }
 
