@@ -7,8 +7,13 @@ import { button, importWallet } from './steps';
 
 const { browser, android, desktop, shop } = await openNetwork();
 
-/** What is wrong with what the page shows now. */
+/** What is wrong with what the page shows, once it stands still. */
 async function faults(page: Page): Promise<string[]> {
+  await page.evaluate(async () => {
+    const isEndless = ({ effect }: Animation) => effect?.getComputedTiming().endTime === Infinity;
+    const moving = document.getAnimations().filter((animation) => !isEndless(animation));
+    await Promise.allSettled(moving.map(({ finished }) => finished));
+  });
   const cutOff = await page.evaluate(() => {
     const isWide = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth + 1;
     const pages = [document.documentElement, ...document.querySelectorAll('[role="dialog"], .sheet-body')];
@@ -50,7 +55,6 @@ test('each dialog of the wallet', async ({ phone }) => {
   const look = async (name: string | RegExp) => {
     await phone.getByRole('button', { name }).last().click();
     await phone.getByRole('dialog').last().waitFor();
-    await phone.waitForTimeout(250); // until it stands still
     const now = await faults(phone);
     if (now.length > 0) found[String(name)] = now;
   };
