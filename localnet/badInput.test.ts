@@ -37,7 +37,9 @@ function dice(seed: number): (sides: number) => number {
 }
 
 test.for(ROUTES)('nonsense at %s gets a clear error, and the next caller an answer', async (route) => {
-  await wallet.until(({ synced }) => synced === true); // the last nonsense may have asked for a rescan
+  // What the last nonsense has left behind: payments that wait, and perhaps a rescan.
+  await control('blocks', { count: 30 });
+  await wallet.until(({ synced }) => synced === true);
   const prepared = await wallet.prepare(shop, 5n);
   const good = [
     { fvk_hex: wallet.fvk, birthday: 0, to: shop, amount_sompi: '5', allow_partial: false, memo: '', fee: 1 },
