@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../tools/renderPage';
 import { replaceClock } from '../platform/clock';
 import { clearLogRing, getDiagLevel, getLogRing, logEvent, setDiagLevel, setDiagSink } from '../platform/eventLog';
@@ -84,6 +84,15 @@ test.for([
   await happen(() => time.pass(100));
   expect(said()).toBe(says);
   for (const name of ['share', 'canShare']) Reflect.deleteProperty(navigator, name);
+});
+
+test('an export tells where it is, and how much is stored by now', async () => {
+  const answers: Record<string, object> = { diag_export: { path: '/logs/1.jsonl' }, diag_stats: { files: 1, bytes: 5_120 } };
+  vi.stubGlobal('veshDesktop', { invoke: async (command: string) => answers[command] });
+  await press('diag-export');
+  await happen(() => time.pass(100));
+  expect(said()).toBe('Saved to /logs/1.jsonl');
+  expect(document.body.textContent).toContain('1 file(s), 5 KB stored');
 });
 
 test('with the log off the screen says so', async () => {

@@ -49,6 +49,7 @@ export function DiagnosticsScreen() {
     } catch (failure) {
       say(t('diagnostics.exportFailed', { detail: messageOf(failure) }));
     }
+    readStored(); // what was waiting has been written
   }
 
   async function copyShown(): Promise<void> {
