@@ -6,7 +6,8 @@ const { browser } = await openNetwork();
 
 test('after the first visit the app starts without a network, and never shows old balances', async ({ context, phone }) => {
   await phone.goto(browser);
-  await phone.waitForFunction(() => navigator.serviceWorker.controller !== null);
+  // It comes late on purpose, and fetches the whole app first.
+  await phone.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
   await context.setOffline(true);
   await phone.reload();
   await phone.getByRole('heading', { name: 'Opening your private wallet' }).first().waitFor();

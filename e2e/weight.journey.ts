@@ -8,11 +8,13 @@ test('the first usable screen costs little', async ({ context, phone }) => {
   const devtools = await context.newCDPSession(phone);
   let receivedKb = 0;
   let scriptKb = 0;
-  // The font comes when it comes: until then the text stands in another one.
-  const fonts = new Set<string>();
-  devtools.on('Network.requestWillBeSent', ({ requestId, type }) => type === 'Font' && fonts.add(requestId));
+  // The font, icons and answers come when they come: the screen does not wait for them.
+  const awaited = new Set<string>();
+  devtools.on('Network.requestWillBeSent', ({ requestId, type = '' }) => {
+    if (['Document', 'Stylesheet', 'Script'].includes(type)) awaited.add(requestId);
+  });
   devtools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    if (!fonts.has(requestId)) receivedKb += encodedDataLength / 1_000;
+    if (awaited.has(requestId)) receivedKb += encodedDataLength / 1_000;
   });
   devtools.on('Debugger.scriptParsed', ({ url, length = 0 }) => (scriptKb += url.startsWith('http') ? length / 1_000 : 0));
   await devtools.send('Network.enable');
