@@ -1,11 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { type Control, controlOf, type Trouble } from '../../localnet/control';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Trouble } from '../../localnet/control';
 import { type Call, listen, Troubles } from '../../localnet/http';
-import { type Network, startNetwork } from '../../localnet/network';
 import { installBridge, type ShellKind } from '../../localnet/shell/page';
+import { testNetwork } from '../../localnet/testNetwork';
 import { replaceClock } from '../platform/clock';
 import type { WalletApiRequest } from '../platform/desktopHostMessages';
 import { removeStored, setStored } from '../platform/storage';
@@ -14,24 +11,14 @@ import { isPrivateHost } from './privateHosts';
 import { candidateServiceUrls, connectWalletd, pingWallet } from './probing';
 import { setWalletdBase } from './walletdBase';
 
-const folder = mkdtempSync(join(tmpdir(), 'probing-'));
-let network: Network;
-let control: Control;
-let service: string;
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
-  service = `${network.browser}/daemon`;
-});
+const network = await testNetwork();
+const { control } = network;
+const service = `${network.browser}/daemon`;
 afterEach(async () => {
   globalThis.veshDesktop = undefined;
   globalThis.veshPhone = undefined;
   removeStored('wallet_embedded_tor');
   await control('clear', {});
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const ONION = 'abcdefghijklmnop.onion';

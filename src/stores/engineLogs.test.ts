@@ -1,21 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type Network, startNetwork } from '../../localnet/network';
+import { afterAll, expect, test, vi } from 'vitest';
 import { installBridge } from '../../localnet/shell/page';
+import { testNetwork } from '../../localnet/testNetwork';
 import { scrubWalletTokens } from './engineLogs';
 
-const folder = mkdtempSync(join(tmpdir(), 'engine-logs-'));
-let network: Network;
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-});
-afterAll(async () => {
+const network = await testNetwork();
+afterAll(() => {
   globalThis.veshDesktop = undefined;
   globalThis.veshPhone = undefined;
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 test.for(['desktop', 'android', 'ios'] as const)("the engine's log of the %s can be read, without parts that are off", async (kind) => {

@@ -1,10 +1,6 @@
 // Against the wallet service of the local network.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { controlOf } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { type BrowserWallet, plugBrowserWallet } from '../connection/browserWallet';
 import { walletdApi } from '../connection/endpoints';
@@ -16,18 +12,9 @@ import { storeDeviceSeed } from '../custody/deviceSeeds';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { addWatchOnlyWallet, isWatchOnlyWallet, loadViewKey, removeViewKey, storeViewKey } from './watchOnly';
 
-const folder = mkdtempSync(join(tmpdir(), 'watch-only-'));
-let network: Network;
-let friend: TestWallet;
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  friend = new TestWallet(`${network.browser}/daemon`);
-});
-afterAll(async () => {
-  replaceLocks();
-  await network.stop();
-  rmSync(folder, { recursive: true });
-});
+const network = await testNetwork();
+const friend = new TestWallet(`${network.browser}/daemon`);
+afterAll(() => replaceLocks());
 
 let before: string;
 beforeEach(() => {
@@ -57,7 +44,7 @@ test.for([
   { what: 'the service has an address of its own for', key: () => friend.fvk, foreign: true, reason: 'an address that is not yours' },
   { what: 'the wallet in this browser would have to watch', key: () => friend.fvk, inBrowser: true, reason: 'runs in this browser' },
 ])('a key that $what changes nothing', async ({ key, trouble, foreign, inBrowser, reason }) => {
-  const control = controlOf(network.browser);
+  const { control } = network;
   if (trouble) await control('trouble', { route: 'POST /daemon/api/wallet/watch', ...trouble });
   if (foreign) vi.spyOn(walletdApi, 'watch').mockResolvedValue({ address: new TestWallet('').address });
   if (inBrowser) plugBrowserWallet({ isOn: () => true } as BrowserWallet);

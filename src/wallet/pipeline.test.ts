@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { type Control, controlOf, type Trouble } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { beforeEach, describe, expect, test } from 'vitest';
+import type { Trouble } from '../../localnet/control';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import type { PreparedBundle } from '../connection/serviceRecords';
 import { t } from '../i18n/translate';
@@ -14,23 +11,14 @@ import { FragmentedWalletError, PartialSendError, SubmitUnknownError } from './s
 
 const VESH = 100_000_000n;
 const FEE = 3_000_000n;
-const folder = mkdtempSync(join(tmpdir(), 'pipeline-'));
-let network: Network;
-let control: Control;
+const network = await testNetwork();
+const { control } = network;
 let ann: TestWallet;
 let ben: TestWallet;
 
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
-});
 beforeEach(async () => {
   removeStored('vesh_unknown_submits');
   [ann, ben] = await Promise.all([newWallet(), newWallet()]);
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const newWallet = () => new TestWallet(`${network.browser}/daemon`).open();
