@@ -2,9 +2,13 @@
 import { forgetDesktopWallet } from '../connection/desktopConfig';
 import { listWallets, removeWallet, selectWallet } from '../connection/walletRegistry';
 import { getWalletAccount, removeDeviceMnemonic } from '../custody/accounts';
-import { dropVaultMnemonic, dropVaultWallet } from '../custody/vault';
+import { findSeedForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
+import { putKey } from '../custody/keyStorage';
+import { ensureSigner } from '../custody/signer';
+import { changeKeys, dropVaultMnemonic, dropVaultWallet, readKeys } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
 import { wipeWalletState } from './walletWipe';
+import { loadViewKey } from './watchOnly';
 
 /**
  * The first one that remains is in use afterwards; the page is to be loaded again. The desktop host goes first, so that
@@ -13,7 +17,9 @@ import { wipeWalletState } from './walletWipe';
 export async function eraseWallet(token: string): Promise<void> {
   const isAccount = getWalletAccount(token) !== undefined;
   if (isDesktop()) await forgetDesktopWallet(token);
-  await wipeWalletState(token);
+  await leaveKeysOfOthers(token);
+  // Databases take their time, and the page may be left meanwhile: by then no key may be here.
+  const wiped = wipeWalletState(token);
   await dropVaultWallet(token);
   removeWallet(token);
   const others = listWallets();
@@ -23,4 +29,20 @@ export async function eraseWallet(token: string): Promise<void> {
     await dropVaultMnemonic();
   }
   if (others[0]) selectWallet(others[0].token);
+  await wiped;
+}
+
+/**
+ * What signs for another wallet may lie here alone: put aside, as an account of the phrase, or because both are the same
+ * wallet. Fails when it cannot be kept.
+ */
+async function leaveKeysOfOthers(leaving: string): Promise<void> {
+  for (const { token, address } of listWallets()) {
+    if (token === leaving || !address || loadViewKey(token)) continue; // a view-only wallet stays one
+    const own = readKeys().get(token);
+    if (own && (await seedMatchesAddress(own, address)) !== false) continue;
+    await ensureSigner(); // without it none is found
+    const key = await findSeedForAddress(address);
+    if (key) await changeKeys((keys) => putKey(keys, token, key));
+  }
 }

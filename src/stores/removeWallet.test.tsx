@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { listWallets, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { activeWalletToken } from '../connection/walletTokens';
+import { getDeviceMnemonic, setDeviceMnemonic, setWalletAccount } from '../custody/accounts';
+import { parkStraySeed, resolveDeviceSeed, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
+import { accountSeedHex, addressFromSeed } from '../custody/signer';
+import { pageLocks, replaceLocks } from '../platform/lock';
+import { eraseWallet } from './removeWallet';
+import { plugForget } from './walletWipe';
+import { storeViewKey } from './watchOnly';
+
+const A = 'a'.repeat(32);
+const B = 'b'.repeat(32);
+const KEY = '5eed'.repeat(16);
+const OTHER = '07e4'.repeat(16);
+const PHRASE = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about';
+
+const addressOf = (seed: string) => addressFromSeed(seed, 'mainnet');
+
+let databases = Promise.resolve();
+plugForget(() => databases);
+
+beforeEach(async () => {
+  replaceLocks(pageLocks());
+  databases = Promise.resolve();
+  upsertWallet(A, await addressOf(KEY));
+  selectWallet(A);
+  await storeDeviceSeed(KEY, A);
+});
+afterEach(() => replaceLocks());
+
+test.for<[string, () => Promise<string>]>([
+  ['the same wallet, paired with another device', async () => KEY],
+  [
+    'one whose key was put aside here',
+    async () => {
+      await parkStraySeed(A, OTHER);
+      return OTHER;
+    },
+  ],
+  [
+    "an account of this device's phrase that nobody has paid from yet",
+    async () => {
+      await setDeviceMnemonic(PHRASE);
+      setWalletAccount(A, 0);
+      return accountSeedHex(PHRASE, 2);
+    },
+  ],
+])('the wallets that remain can still pay: %s', async ([, keyOfB]) => {
+  const key = await keyOfB();
+  const address = await addressOf(key);
+  upsertWallet(B, address);
+  await eraseWallet(A);
+  expect(activeWalletToken()).toBe(B);
+  expect(await resolveDeviceSeed(address)).toBe(key);
+});
+
+test('a view-only wallet does not keep the key', async () => {
+  upsertWallet(B, await addressOf(KEY));
+  storeViewKey('ab'.repeat(96), B);
+  await eraseWallet(A);
+  await expect(resolveDeviceSeed(await addressOf(KEY))).rejects.toThrow(SEED_REQUIRED);
+});
+
+test('a page that is left while databases take their time leaves no key, and a wallet in use', async () => {
+  await setDeviceMnemonic(PHRASE);
+  setWalletAccount(A, 0);
+  upsertWallet(B, await addressOf(OTHER));
+  await storeDeviceSeed(OTHER, B);
+  let end = () => {};
+  databases = new Promise((resolve) => (end = resolve));
+  const erasing = eraseWallet(A);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect([getDeviceMnemonic(), activeWalletToken(), listWallets().map(({ token }) => token)]).toEqual(['', B, [B]]);
+  end();
+  await erasing;
+});
