@@ -11,11 +11,12 @@ import { useTask } from '../ui/useTask';
 /** Takes a view-only wallet off this device. */
 export function StopWatching() {
   const t = useT();
+  /** Another tab may choose another one, with keys. */
+  const [token] = useState(activeWalletToken);
   const [asking, setAsking] = useState(false);
   const { busy, error, run } = useTask();
 
   async function stop(): Promise<void> {
-    const token = activeWalletToken();
     if (token) await eraseWallet(token);
     else removeViewKey();
     location.reload();
