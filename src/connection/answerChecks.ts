@@ -1,17 +1,51 @@
 // What the wallet service answers is checked here, before anything uses it.
 import type { Network } from '../ledger/keys';
 import { fieldsOf, listOf } from '../platform/storedValue';
-import type { HistoryPage, HistoryRow, PaymentProof, PreparedBundle, SubmitResult, WalletStatus } from './serviceRecords';
+import type {
+  HistoryPage,
+  HistoryRow,
+  PaymentProof,
+  PreparedBundle,
+  ProofVerdict,
+  SubmitResult,
+  WalletStatus,
+} from './serviceRecords';
 import { invalidResponse } from './walletdErrors';
 
 const COINS = ['balance_tv', 'spendable_tv', 'maturing_tv', 'pending_in_tv', 'pending_out_tv', 'pending_change_tv'] as const;
 const COUNTS = ['note_count', 'scanned_blocks', 'chain_len', 'daa_score'] as const;
 
+type Details<Answer> = { readonly [Name in keyof Answer]?: 'string' | 'number' | 'boolean' };
+
+const STATUS_DETAILS: Details<WalletStatus> = {
+  address: 'string',
+  network: 'string',
+  error: 'string',
+  loading_reason: 'string',
+  history_from_daa: 'number',
+  download_pct: 'number',
+  maturing_eta_secs: 'number',
+  warming_pct: 'number',
+  warming_eta_secs: 'number',
+  warming_done_leaves: 'number',
+  warming_total_leaves: 'number',
+};
+const ROW_DETAILS: Details<HistoryRow> = { recipient: 'string', memo: 'string', confs: 'number' };
+const KINDS: readonly unknown[] = ['sent', 'received', 'coinbase'] satisfies HistoryRow['kind'][];
+const VERDICT_DETAILS: Details<ProofVerdict> = {
+  valid: 'boolean',
+  amountVesh: 'number',
+  recipient: 'string',
+  confirmations: 'number',
+  memo: 'string',
+  reason: 'string',
+};
+
 export function validateStatus(status: WalletStatus): WalletStatus {
   const fine =
     COINS.every((name) => isAbsent(status[name]) || isAmount(Number.parseFloat(String(status[name])))) &&
     COUNTS.every((name) => isAbsent(status[name]) || isAmount(status[name]));
-  return fine ? status : refuse();
+  return fine ? withoutNonsense(status, STATUS_DETAILS) : refuse();
 }
 
 export function statusNetwork(status: Pick<WalletStatus, 'network'> | undefined): Network {
@@ -39,14 +73,30 @@ export function validateSubmit(result: SubmitResult): SubmitResult {
 
 /** Rows that can't be shown are left out. */
 export function validateHistory(page: HistoryPage): HistoryPage {
-  const rows = listOf(page.rows).filter((row): row is HistoryRow => Number.isFinite(fieldsOf(row)['amountVesh']));
-  return { ...page, rows, pendingOutgoing: Array.isArray(page.pendingOutgoing) ? page.pendingOutgoing : [] };
+  const isPayment = (row: unknown) => isText(fieldsOf(row).txid) && Number.isFinite(fieldsOf(row).amountVesh);
+  const isRow = (row: unknown): row is HistoryRow => isPayment(row) && KINDS.includes(fieldsOf(row).kind);
+  const rows = listOf(page.rows).filter(isRow);
+  return {
+    ...page,
+    rows: rows.map((row) => withoutNonsense(row, ROW_DETAILS)),
+    pendingOutgoing: (listOf(page.pendingOutgoing) as HistoryPage['pendingOutgoing']).filter(isPayment),
+  };
 }
+
+export const validateVerdict = (verdict: ProofVerdict) => withoutNonsense(verdict, VERDICT_DETAILS);
 
 export function validateProofs(answer: { proofs: PaymentProof[] }): { proofs: PaymentProof[] } {
   const isProof = ({ txid, amountVesh, value, recipientAddress, recipient }: PaymentProof) =>
     isText(txid) && isText(recipientAddress ?? recipient) && isAmount(amountVesh ?? Number(value));
   return Array.isArray(answer.proofs) && answer.proofs.every(isProof) ? answer : refuse();
+}
+
+/** One detail of another kind, such as null for what there is none of, must not take the whole screen with it. */
+function withoutNonsense<Answer extends object>(answer: Answer, details: Details<Answer>): Answer {
+  const kinds = new Map<string, unknown>(Object.entries(details));
+  const isFine = ([name, value]: [string, unknown]) => !kinds.has(name) || typeof value === kinds.get(name);
+  const members = Object.entries(answer);
+  return members.every(isFine) ? answer : (Object.fromEntries(members.filter(isFine)) as Answer);
 }
 
 const isAbsent = (value: unknown) => value === undefined || value === null;

@@ -4,7 +4,7 @@ import { isDesktop } from '../platform/platformKind';
 import { privacyEndpoint } from '../platform/privacyMode';
 import { settings } from '../platform/settings';
 import { fieldsOf } from '../platform/storedValue';
-import { validateHistory, validatePrepared, validateProofs, validateStatus, validateSubmit } from './answerChecks';
+import { validateHistory, validatePrepared, validateProofs, validateStatus, validateSubmit, validateVerdict } from './answerChecks';
 import { fetchPrivately } from './privateHosts';
 import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, ScanReceipt, SubmitResult, WalletStatus } from './serviceRecords';
 import { TimeLimit } from './timeLimit';
@@ -76,7 +76,9 @@ export const walletdApi = {
   },
 
   /** `proof`: as somebody pasted it. */
-  verifyProof: (proof: object) => post<ProofVerdict>('/api/proof/verify', proof, 30_000),
+  async verifyProof(proof: object): Promise<ProofVerdict> {
+    return validateVerdict(await post('/api/proof/verify', proof, 30_000));
+  },
 
   scanReceiptExport: () => get<ScanReceipt>('/api/wallet/scan-receipt', 120_000),
   scanReceiptImport: (receipt: string, walletToken?: string) =>
