@@ -27,6 +27,19 @@ test('a payment link from outside fills the form, for a wallet that is yet to be
   expect(new URL(phone.url()).search).toBe(''); // a reload must not ask for it again
 });
 
+test('a wallet that one tab removes leaves every tab', async ({ context, phone }) => {
+  await phone.goto(browser);
+  await importWallet(phone);
+  const other = await context.newPage();
+  await other.goto(browser);
+  await balance(other, '100');
+  await other.goto(`${browser}/#/settings`);
+  await other.getByRole('button', { name: /^Wallets/ }).click();
+  await button(other, 'Remove this wallet').click();
+  await other.getByRole('dialog').getByRole('button', { name: 'Remove', exact: true }).click();
+  for (const tab of [phone, other]) await button(tab, 'Create new wallet').waitFor();
+});
+
 test('on a desktop: from the first start to a payment', async ({ desk }) => {
   await desk.goto(desktop);
   await button(desk, 'Continue').click();

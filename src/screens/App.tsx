@@ -191,12 +191,12 @@ function useTellReceived() {
   };
 }
 
-/** Another tab has chosen another wallet. This page must not show a mix of both. */
+/** Another tab has chosen another wallet, or removed this one: nobody may be given its address any more. */
 function useAnotherTabsWallet(): void {
   useEffect(() => {
     const token = activeWalletToken();
     const follow = ({ key, newValue }: StorageEvent) => {
-      if (key === 'wallet_token' && newValue && newValue !== token) void engineIdle().then(() => location.reload());
+      if (key === 'wallet_token' && (newValue ?? undefined) !== token) void engineIdle().then(() => location.reload());
     };
     window.addEventListener('storage', follow);
     return () => window.removeEventListener('storage', follow);
