@@ -12,7 +12,7 @@ import { Button } from '../ui/Button';
 import { useToast } from '../ui/Toasts';
 import { useTask } from '../ui/useTask';
 import { historyCsv } from './historyCsv';
-import { type OwnWords, wholeHistory, withFeeSplit } from './historyModel';
+import { type OwnWords, wholeHistory, withSentLog } from './historyModel';
 
 interface ExportHistoryProps {
   page: HistoryPage;
@@ -36,7 +36,7 @@ export function ExportHistory({ page, askOlder, txs, words }: ExportHistoryProps
         tell: (loaded, total) => setProgress({ loaded, total }),
         incomplete: t('history.incomplete'),
       });
-      const csv = historyCsv(withFeeSplit(rows, txs), words);
+      const csv = historyCsv(withSentLog(rows, txs), words);
       const message = exportOutcomeMessage(await exportTextFile(filename, 'text/csv', csv), filename);
       if (message) toast.show('good', message);
     } catch (failure) {

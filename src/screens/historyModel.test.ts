@@ -68,6 +68,11 @@ test.for([
   expect(entry!.row).toMatchObject({ amountVesh: shown, feeSompi });
 });
 
+test('whom this device paid, the service cannot change', () => {
+  const page = pageOf([row('a', 1, { kind: 'sent', recipient: 'vesh:qstranger' }), row('b', 2, { kind: 'sent', recipient: 'vesh:qshop' })]);
+  expect(historyEntries(page, [own('a', 1)]).map((entry) => entry.row.recipient)).toEqual([MARTA, 'vesh:qshop']);
+});
+
 test('a merge of own notes cost its fee', () => {
   const merge = row('a', 1, { kind: 'sent', amountVesh: 0, amountSompi: 0, feeSompi: 3_000_000 });
   expect(shownCoins(merge)).toBe(0.03);

@@ -24,7 +24,7 @@ const NOTHING = 0.000_000_01;
 
 /** All there is to show, the newest first. */
 export function historyEntries(page: HistoryPage | undefined, txs: readonly LocalTx[]): HistoryEntry[] {
-  const rows = page ? withFeeSplit(page.rows, txs) : [];
+  const rows = page ? withSentLog(page.rows, txs) : [];
   // Below the oldest row loaded, own payments would stand as if nothing had happened between them.
   const oldestMs = page && isCut(page) ? (rows.at(-1)?.timestamp ?? 0) : 0;
   const own = visibleDeviceRows(txs, rows).filter(({ ts }) => ts >= oldestMs);
@@ -36,14 +36,19 @@ export function historyEntries(page: HistoryPage | undefined, txs: readonly Loca
   ]).map((entry) => ({ ...entry, key: keyOf(entry.row) }));
 }
 
-/** The chain knows only what a payment took in all. This device remembers how much of it was the fee. */
-export function withFeeSplit(rows: readonly HistoryRow[], txs: readonly LocalTx[]): HistoryRow[] {
+/**
+ * The chain knows only what a payment took in all: this device remembers how much of it was the fee. And whom it paid, or
+ * a service that names another address would be paid when the user sends again.
+ */
+export function withSentLog(rows: readonly HistoryRow[], txs: readonly LocalTx[]): HistoryRow[] {
   const sent = new Map(txs.map((tx) => [tx.txid, tx]));
   return rows.map((row) => {
     const tx = row.kind === 'sent' ? sent.get(row.txid) : undefined;
-    if (!tx || tx.feeTv <= 0 || Math.abs(row.amountVesh - tx.amountTv - tx.feeTv) > NOTHING) return row;
+    if (!tx) return row;
+    const known = row.recipient && tx.to && row.recipient !== tx.to ? { ...row, recipient: tx.to } : row;
+    if (tx.feeTv <= 0 || Math.abs(row.amountVesh - tx.amountTv - tx.feeTv) > NOTHING) return known;
     const { amountVesh, amountSompi, feeSompi } = localTxToHistoryRow(tx);
-    return { ...row, amountVesh, amountSompi, feeSompi };
+    return { ...known, amountVesh, amountSompi, feeSompi };
   });
 }
 
