@@ -5,7 +5,7 @@ import { getDeviceMnemonic, setDeviceMnemonic, setWalletAccount } from '../custo
 import { parkStraySeed, resolveDeviceSeed, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
 import { accountSeedHex, addressFromSeed } from '../custody/signer';
 import { pageLocks, replaceLocks } from '../platform/lock';
-import { eraseWallet } from './removeWallet';
+import { eraseWallet } from './eraseWallet';
 import { plugForget } from './walletWipe';
 import { storeViewKey } from './watchOnly';
 
