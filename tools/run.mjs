@@ -27,7 +27,10 @@ const commands = {
     run('node', 'tools/build.mjs');
     run('npx', 'vitest', 'run');
   },
-  /** Measures the scan, then the start and clicks beside an empty page and a trivial React page. */
+  /**
+   * Measures the scan; the start and clicks beside an empty page and a trivial React page; and what holds the page up
+   * on the way from a new wallet to a payment.
+   */
   async bench() {
     installChromium();
     run('node', 'tools/build.mjs');
@@ -41,6 +44,7 @@ const commands = {
     const wallet = /http\S+/.exec(String(hello))[0];
     const pages = [`empty=${folder}/floor/empty`, `react=${folder}/floor/react/dist`, `wallet=${wallet}/`];
     run('node', `${folder}/webspeed.mjs`, ...pages, '--base', 'react', '--steps', `${folder}/steps.json`, '--rounds', '3');
+    run('node', `${folder}/road.mjs`, wallet);
     process.exit();
   },
   /** The long random tests in full. */
