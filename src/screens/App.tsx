@@ -31,7 +31,6 @@ import { ConnectionButton } from './ConnectionButton';
 import {
   BackgroundPermissionPrompt,
   Dashboard,
-  Onboarding,
   PreviousWalletPinger,
   ReceiveCard,
   RecoverWallet,
@@ -40,6 +39,7 @@ import {
   SettingsPane,
   WalletdSetup,
 } from './lazyScreens';
+import { Onboarding } from './Onboarding';
 import { WalletBar } from './WalletBar';
 import { HostedNotice, WalletNotices } from './WalletNotices';
 import { type WalletTab, walletTabOf } from './walletTabs';

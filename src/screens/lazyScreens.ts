@@ -2,7 +2,6 @@
 import { lazy } from 'react';
 import { later } from '../ui/later';
 
-export const Onboarding = later(async () => (await import('./Onboarding')).Onboarding);
 export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
 export const SendCard = later(async () => (await import('./SendCard')).SendCard);
 export const ReceiveCard = later(async () => (await import('./ReceiveCard')).ReceiveCard);
@@ -19,6 +18,12 @@ export const WalletdSetup = later(async () => (await import('./WalletdSetup')).W
 export const RecoverWallet = later(async () => (await import('./RecoverWallet')).RecoverWallet);
 export const ConsolidateDialog = later(async () => (await import('./ConsolidateDialog')).ConsolidateDialog);
 export const RecoverHistoryDialog = later(async () => (await import('./RecoverHistoryDialog')).RecoverHistoryDialog);
+
+// In place of the wallet.
+export const AppLockScreen = later(async () => (await import('./AppLockScreen')).AppLockScreen);
+export const DesktopLockScreen = later(async () => (await import('./DesktopLockScreen')).DesktopLockScreen);
+export const FirstRunNode = later(async () => (await import('./FirstRunNode')).FirstRunNode);
+export const FirstRunConnect = later(async () => (await import('./FirstRunConnect')).FirstRunConnect);
 
 /** For some only: these don't load ahead. */
 export const BackgroundPermissionPrompt = lazy(async () => ({

@@ -4,6 +4,7 @@ import { setWalletdBase } from '../connection/walletdBase';
 import { watchAutoLock } from '../custody/autoLock';
 import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
+import { AppLockScreen, DesktopLockScreen, FirstRunConnect, FirstRunNode } from '../screens/lazyScreens';
 import { refreshBackgroundSync } from '../stores/backgroundSync';
 import type { PendingWatch } from '../stores/links';
 import { ensureEmbedded } from '../stores/phoneService';
@@ -12,10 +13,6 @@ import { AppRoutes } from './AppRoutes';
 import { BootLoader } from './BootLoader';
 import { gateStep } from './gateModel';
 
-const AppLockScreen = lazy(async () => ({ default: (await import('../screens/AppLockScreen')).AppLockScreen }));
-const DesktopLockScreen = lazy(async () => ({ default: (await import('../screens/DesktopLockScreen')).DesktopLockScreen }));
-const FirstRunNode = lazy(async () => ({ default: (await import('../screens/FirstRunNode')).FirstRunNode }));
-const FirstRunConnect = lazy(async () => ({ default: (await import('../screens/FirstRunConnect')).FirstRunConnect }));
 const ConfirmWatch = lazy(async () => ({ default: (await import('./ConfirmWatch')).ConfirmWatch }));
 const WhatsNew = lazy(async () => ({ default: (await import('./WhatsNew')).WhatsNew }));
 

@@ -8,6 +8,7 @@ import { setWalletdBase } from '../connection/walletdBase';
 import { listWallets, selectWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { mirrorAllToKeychain, mirrorToKeychain, restoreFromKeychain } from '../custody/keychainMirror';
+import { appLockShut } from '../custody/vault';
 import { markFirstRender } from '../diagnostics/startFacts';
 import { startLanguage } from '../i18n/language';
 import { syncTrayLabels } from '../i18n/trayLabels';
@@ -15,14 +16,16 @@ import { clock } from '../platform/clock';
 import { logEvent, startSpan } from '../platform/eventLog';
 import { isDesktop, isPhoneApp, platformKind } from '../platform/platformKind';
 import { removeStored } from '../platform/storage';
-import { Dashboard, Onboarding } from '../screens/lazyScreens';
+import { AppLockScreen, Dashboard, DesktopLockScreen, FirstRunConnect, FirstRunNode } from '../screens/lazyScreens';
 import { hideAmountsInBackground } from '../stores/backgroundSync';
 import { type PendingWatch, readPendingWatch } from '../stores/links';
 import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChosen } from '../stores/phoneServiceSettings';
 import { applyStoredAppearance } from '../ui/appearance';
 import { ToastProvider } from '../ui/Toasts';
+import { askAhead } from '../wallet/statusLoop';
 import { ErrorBoundary } from './ErrorBoundary';
+import { gateStep } from './gateModel';
 import { MainRoot, type MainRootProps } from './MainRoot';
 import { openLinksOutside, takeLinks } from './openedLinks';
 import { startServiceWorker } from './serviceWorkerClient';
@@ -30,6 +33,8 @@ import { fadeBootSplash } from './splash';
 import { shouldShowWhatsNew } from './whatsNewModel';
 
 const LOG_AFTER_MS = 1_500;
+/** Then the page says that it is connecting. */
+const LONGEST_SCREEN_WAIT_MS = 500;
 const LONGEST_HOST_WAIT_MS = 10_000;
 const LONGEST_PHONE_WAIT_MS = 20_000;
 
@@ -45,15 +50,15 @@ export async function bootApp(): Promise<void> {
   if (!locked) await loadHostConfig();
   if (embeddedChosen()) await waitForPhoneService();
 
-  // Asked for now, the first screen is there when the wallet service has answered.
-  (cachedStatus() ? Dashboard : Onboarding).load().catch(() => {}); // asked for again when it is shown
   const gate = { ...gateProps(locked, isNew), pendingWatch };
+  const firstScreen = loadFirstScreen(gate).catch(() => {}); // asked for again when it is shown
   removeStored('theme'); // the app is always dark
   applyStoredAppearance();
   await guarded(() => removeStaleQrCodes());
   await guarded(() => void navigator.storage?.persist?.().catch(() => {}));
   await startLanguage();
   await guarded(syncTrayLabels);
+  await Promise.race([firstScreen, clock.sleep(LONGEST_SCREEN_WAIT_MS)]);
 
   createRoot(document.getElementById('root')!).render(
     <StrictMode>
@@ -155,6 +160,26 @@ async function waitForPhoneService(): Promise<void> {
   } catch (error) {
     logEvent('engine', 'boot_wait_gave_up', { msg: messageOf(error) }, { lvl: 'warn' });
     console.error('on-device engine did not start:', messageOf(error));
+  }
+}
+
+/** What the first screen needs. Fetched before anything is drawn, or another one would be drawn first. */
+async function loadFirstScreen({ locked, askNode, pendingWatch }: MainRootProps): Promise<unknown> {
+  const facts = { appLocked: appLockShut(), vaultLocked: locked, askNode, watchPending: pendingWatch !== undefined };
+  const step = gateStep(facts);
+  switch (step) {
+    case 'appLock':
+      return AppLockScreen.load();
+    case 'vault':
+      return DesktopLockScreen.load();
+    case 'firstRun':
+      return (isDesktop() ? FirstRunNode : FirstRunConnect).load();
+    case 'confirmWatch':
+      return undefined; // rare
+    case 'app':
+      return cachedStatus() ? Dashboard.load() : askAhead();
+    default:
+      return step satisfies never;
   }
 }
 

@@ -21,12 +21,10 @@ export function fadeBootSplash(onPaint: () => void): void {
       return;
     }
     onPaint();
-    requestAnimationFrame(() => {
-      splash.classList.add('boot-done');
-      const remove = () => splash.remove();
-      splash.addEventListener('transitionend', remove, { once: true });
-      void clock.sleep(FADE_MS).then(remove);
-    });
+    splash.classList.add('boot-done');
+    const remove = () => splash.remove();
+    splash.addEventListener('transitionend', remove, { once: true });
+    void clock.sleep(FADE_MS).then(remove);
   });
 }
 

@@ -214,8 +214,17 @@ export class StatusLoop {
   }
 }
 
+let answerAhead: WalletStatus | undefined;
+
+/** Called before anything is drawn: a device without a wallet then begins with the welcome page. */
+export async function askAhead(): Promise<void> {
+  const answer = await walletdApi.status().catch(() => undefined); // the loop asks again, and says what is wrong
+  if (answer && !answer.has_wallet) answerAhead = answer;
+}
+
 function firstView(): WalletView {
-  const status = cachedStatus();
+  const status = cachedStatus() ?? answerAhead;
+  answerAhead = undefined; // true only at the start
   const reachable = status ? true : undefined;
   return { status, reachable, failure: undefined, tokenRejected: false, stalled: false, recover: false };
 }
