@@ -16,6 +16,20 @@ test('in a browser the app opens at once', async ({ phone }) => {
   expect(await barriers(phone)).toEqual([]);
 });
 
+test('no other screen is drawn before the welcome page', async ({ phone }) => {
+  await phone.clock.install({ time: 0 });
+  await phone.clock.pauseAt(1_000); // however long the answer takes here, it is in time
+  await phone.addInitScript(() => {
+    const titles = new Set<string>();
+    const look = () => document.querySelectorAll('#root h1').forEach(({ textContent }) => titles.add(textContent));
+    new MutationObserver(look).observe(document, { childList: true, subtree: true });
+    Object.assign(globalThis, { titles });
+  });
+  await phone.goto(browser);
+  await shows(phone, 'Welcome');
+  expect(await phone.evaluate(() => [...(globalThis as unknown as { titles: Set<string> }).titles])).toEqual(['Welcome']);
+});
+
 test('on a desktop it asks how to connect, once', async ({ desk }) => {
   await desk.goto(desktop);
   await shows(desk, 'Choose how to connect');

@@ -214,17 +214,18 @@ export class StatusLoop {
   }
 }
 
-let answerAhead: WalletStatus | undefined;
+/** Of the service, before anything was drawn. Null from then on: a late one might be out of date when it is looked at. */
+let answerAhead: WalletStatus | undefined | null;
 
-/** Called before anything is drawn: a device without a wallet then begins with the welcome page. */
+/** So that a device without a wallet begins with the welcome page. The boot calls it, once. */
 export async function askAhead(): Promise<void> {
   const answer = await walletdApi.status().catch(() => undefined); // the loop asks again, and says what is wrong
-  if (answer && !answer.has_wallet) answerAhead = answer;
+  if (answerAhead !== null && answer?.has_wallet === false) answerAhead = answer;
 }
 
 function firstView(): WalletView {
-  const status = cachedStatus() ?? answerAhead;
-  answerAhead = undefined; // true only at the start
+  const status = cachedStatus() ?? answerAhead ?? undefined;
+  answerAhead = null;
   const reachable = status ? true : undefined;
   return { status, reachable, failure: undefined, tokenRejected: false, stalled: false, recover: false };
 }
