@@ -219,6 +219,8 @@ let answerAhead: WalletStatus | undefined | null;
 
 /** So that a device without a wallet begins with the welcome page. The boot calls it, once. */
 export async function askAhead(): Promise<void> {
+  const { address, hasSeed } = factsOf(ensureWalletToken());
+  if (address !== undefined || hasSeed) return; // a service that knows of no wallet may have forgotten it
   const answer = await walletdApi.status().catch(() => undefined); // the loop asks again, and says what is wrong
   if (answerAhead !== null && answer?.has_wallet === false) answerAhead = answer;
 }
