@@ -1,5 +1,5 @@
 // Whether the wallet service takes the chain from published files: the desktop host's, or the one on this phone.
-import { useEffect, useState } from 'react';
+import { useEffect, useReducer, useState } from 'react';
 import { whileSwitchingChainSource } from '../connection/chainSwitch';
 import { cachedWalletConfig, fetchWalletConfig, setFastSync } from '../connection/desktopConfig';
 import { messageOf } from '../connection/walletdErrors';
@@ -42,14 +42,15 @@ export function FastSyncCard({ onChange }: FastSyncCardProps) {
 }
 
 function DesktopFastSyncCard({ onChange }: FastSyncCardProps) {
-  const [config, setConfig] = useState(cachedWalletConfig);
+  const config = cachedWalletConfig(); // not kept here: the connection button changes it, too
+  const [, redraw] = useReducer((times: number) => times + 1, 0);
   useEffect(() => {
-    fetchWalletConfig().then(setConfig, () => {}); // what was known stays
+    fetchWalletConfig().then(redraw, () => {}); // what was known stays
   }, []);
 
   async function apply({ on, url }: FastSyncSetting): Promise<'applied'> {
     await engineIdle(); // the host starts its wallet service anew
-    setConfig(await whileSwitchingChainSource(() => setFastSync(on, url)));
+    await whileSwitchingChainSource(() => setFastSync(on, url));
     return 'applied';
   }
 

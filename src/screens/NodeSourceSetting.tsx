@@ -1,8 +1,10 @@
-import { useEffect, useState } from 'react';
-import { loadDesktopConfig, setNodeSource } from '../connection/desktopConfig';
+import { useEffect } from 'react';
+import { cachedWalletConfig, loadDesktopConfig, setNodeSource } from '../connection/desktopConfig';
+import { desktopRemoteBase } from '../connection/walletdBase';
 import '../i18n/en/app-send';
+import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
-import type { WalletConfig } from '../platform/desktopHostMessages';
+import { isOnionUrl } from '../platform/privacyMode';
 import { Button } from '../ui/Button';
 import { ErrorText } from '../ui/Field';
 import { Pair, Pairs } from '../ui/Pairs';
@@ -14,13 +16,23 @@ const SOURCES = {
   remote: 'nodeSourceSetting.sourcePublic',
 } as const;
 
-/** Which node the desktop's wallet service reads. */
+/** Which node the desktop's wallet service reads, unless another service does the reading. */
 export function NodeSourceSetting() {
   const t = useT();
-  const [config, setConfig] = useState<WalletConfig>();
   const { busy, error, run } = useTask();
   // oxlint-disable-next-line react/exhaustive-deps -- once, on entry
-  useEffect(() => void run(async () => setConfig(await loadDesktopConfig())), []);
+  useEffect(() => void run(loadDesktopConfig), []);
+  const config = cachedWalletConfig(); // not kept here: the connection button changes it, too
+  const remote = desktopRemoteBase();
+  if (remote) {
+    return (
+      <Pairs>
+        <Pair label={t('nodeSourceSetting.connectedThrough')}>
+          {t(isOnionUrl(remote) ? 'connectionButton.labelTor' : 'connectionButton.labelPublicService')}
+        </Pair>
+      </Pairs>
+    );
+  }
   return (
     <div className="stack">
       {config && (

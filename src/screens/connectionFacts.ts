@@ -1,6 +1,6 @@
 import { browserWallet } from '../connection/browserWallet';
 import { cachedWalletConfig } from '../connection/desktopConfig';
-import { walletdBase } from '../connection/walletdBase';
+import { desktopRemoteBase, walletdBase } from '../connection/walletdBase';
 import { isDesktop } from '../platform/platformKind';
 import { isOnionUrl } from '../platform/privacyMode';
 import { hostOf, settings } from '../platform/settings';
@@ -13,6 +13,7 @@ export function connectionFacts(): ConnectionFacts {
   const base = walletdBase();
   return {
     desktop: isDesktop(),
+    hostsOwn: isDesktop() && !desktopRemoteBase(),
     base,
     onion: isOnionUrl(base),
     onPhone: embeddedChosen(),

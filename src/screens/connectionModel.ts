@@ -6,6 +6,8 @@ import type { ConnectionProfile } from '../stores/profiles';
 
 export interface ConnectionFacts {
   desktop: boolean;
+  /** The wallet service in use is the desktop host's own, whatever its address looks like. */
+  hostsOwn: boolean;
   /** The wallet service in use. */
   base: string;
   onion: boolean;
@@ -25,8 +27,8 @@ export function matchedProfile({ desktop, base, config, profiles }: ConnectionFa
   return used ? profiles.find(({ address }) => plain(address) === used) : undefined;
 }
 
-export function isPublicService({ base, onion, publicHost }: ConnectionFacts): boolean {
-  return !onion && (base.endsWith('/daemon') || (publicHost !== '' && base.toLowerCase().includes(publicHost)));
+export function isPublicService({ hostsOwn, base, onion, publicHost }: ConnectionFacts): boolean {
+  return !onion && !hostsOwn && (base.endsWith('/daemon') || (publicHost !== '' && base.toLowerCase().includes(publicHost)));
 }
 
 export type ConnectionWay = 'phone' | 'browser' | 'tor' | 'public' | 'custom';

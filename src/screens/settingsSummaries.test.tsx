@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { setWalletdBase } from '../connection/walletdBase';
 import { createWallet } from '../connection/walletRegistry';
 import { networkPrivacySummary, walletCountText } from './settingsSummaries';
@@ -11,6 +11,12 @@ test.for([
 ] as const)('the way to "%s" is called "%s"', ([base, name]) => {
   setWalletdBase(base);
   expect(networkPrivacySummary()).toBe(name);
+});
+
+test("the desktop host's own service is not public, whatever its address", () => {
+  vi.stubGlobal('veshDesktop', {});
+  setWalletdBase('http://127.0.0.1:9000/daemon');
+  expect(networkPrivacySummary()).toBe('Custom');
 });
 
 test('wallets are counted', () => {
