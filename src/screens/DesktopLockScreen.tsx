@@ -62,10 +62,11 @@ function VaultForm({ state, onUnlocked, onRestore }: VaultFormProps) {
   const [again, setAgain] = useState('');
   const { busy, error, run, refuse } = useTask();
   const unlocks = state === 'encrypted';
+  const isShort = passphrase.length < SHORTEST_PASSPHRASE;
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (!unlocks && passphrase.length < SHORTEST_PASSPHRASE) refuse(t('lockScreen.errMinLength'));
+    if (!unlocks && isShort) refuse(t('lockScreen.errMinLength'));
     else if (!unlocks && passphrase !== again) refuse(t('lockScreen.errMismatch'));
     else {
       void run(async () => {
@@ -92,7 +93,7 @@ function VaultForm({ state, onUnlocked, onRestore }: VaultFormProps) {
         autoFocus
         value={passphrase}
         onChange={setPassphrase}
-        error={error}
+        error={(unlocks || isShort) && error}
       />
       {!unlocks && (
         <TextField
@@ -102,6 +103,7 @@ function VaultForm({ state, onUnlocked, onRestore }: VaultFormProps) {
           autoComplete="new-password"
           value={again}
           onChange={setAgain}
+          error={!isShort && error}
         />
       )}
       <Button type="submit" kind="primary" busy={busy} disabled={!passphrase}>
