@@ -108,12 +108,22 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     void loop.poll();
   }
 
+  /** A new wallet opens with its balance, also when it was added in the settings. */
+  function openNew(): void {
+    onClearRoute();
+    void loop.poll();
+  }
+  function backedUp(): void {
+    backup.done();
+    openNew();
+  }
+
   function body() {
     if (reachable === undefined && !status) return <Connecting />;
     if (!reachable) return <WalletdSetup error={view.failure ?? ''} tokenRejected={view.tokenRejected} />;
-    if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backup.done} />;
+    if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
     if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={() => loop.startOver()} />;
-    if (!status?.has_wallet) return <Onboarding status={status} onCreated={backup.ask} onImported={() => void loop.poll()} />;
+    if (!status?.has_wallet) return <Onboarding status={status} onCreated={backup.ask} onImported={openNew} />;
     if (settings) {
       return (
         <main className="page narrow">

@@ -7,6 +7,7 @@ import { Button } from '../ui/Button';
 import { readClipboardText } from '../platform/clipboard';
 import { Hint } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
+import { navigate } from '../ui/route';
 import { takeFocus } from '../ui/takeFocus';
 import { useTask } from '../ui/useTask';
 import { SeedTextArea } from './SeedTextArea';
@@ -31,8 +32,12 @@ export function WatchWallet({ onBack }: { onBack: () => void }) {
   function submit(event: FormEvent): void {
     event.preventDefault();
     const found = readViewKeyText(text);
-    if (found) void run(() => addWatchOnlyWallet(found.key, found.birthday).then(() => location.reload()));
+    if (found) void run(() => addWatchOnlyWallet(found.key, found.birthday).then(open));
     else refuse(t('onboard.errNotViewKey'));
+  }
+  function open(): void {
+    navigate('/', { replace: true }); // it may have been added in the settings
+    location.reload();
   }
   async function paste(): Promise<void> {
     const read = await readClipboardText();
