@@ -27,21 +27,20 @@ const NOTHING: Typed = { kind: 'pin', secret: '', again: '' };
 /** `onChange`: the lock, or whether a fingerprint opens it, is another now. */
 export function AppLockSetting({ onChange }: { onChange: () => void }) {
   const t = useT();
-  const [isOn, setIsOn] = useState(appLockEnabled);
-  const [changing, setChanging] = useState(false);
+  const isOn = appLockEnabled();
+  const [changing, setChanging] = useState<'on' | 'off'>();
   /** Outlives a Cancel. */
   const [typed, setTyped] = useState(NOTHING);
 
   if (changing) {
-    const Form = isOn ? TurnOff : TurnOn;
+    const Form = changing === 'on' ? TurnOn : TurnOff;
     const done = () => {
-      setIsOn(!isOn);
-      setChanging(false);
+      setChanging(undefined);
       setTyped(NOTHING);
       onChange();
     };
     const type = (change: Partial<Typed>) => setTyped((before) => ({ ...before, ...change }));
-    return <Form typed={typed} onType={type} onDone={done} onCancel={() => setChanging(false)} />;
+    return <Form typed={typed} onType={type} onDone={done} onCancel={() => setChanging(undefined)} />;
   }
   if (!isOn) {
     return (
@@ -49,7 +48,7 @@ export function AppLockSetting({ onChange }: { onChange: () => void }) {
         <p className="note">
           <RichText of="appLockSetting.offIntro" />
         </p>
-        <Button onClick={() => setChanging(true)}>{t('appLockSetting.setSecret')}</Button>
+        <Button onClick={() => setChanging('on')}>{t('appLockSetting.setSecret')}</Button>
       </div>
     );
   }
@@ -60,7 +59,7 @@ export function AppLockSetting({ onChange }: { onChange: () => void }) {
       </p>
       <BiometricToggle onChange={onChange} />
       <LockAfterSetting />
-      <Button onClick={() => setChanging(true)}>{t('appLockSetting.turnOff')}</Button>
+      <Button onClick={() => setChanging('off')}>{t('appLockSetting.turnOff')}</Button>
     </div>
   );
 }

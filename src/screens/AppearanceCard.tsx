@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useReducer } from 'react';
 import '../i18n/en/app-settings';
 import { useT } from '../i18n/translate';
 import { type AccentName, ACCENTS, currentAccent, setAccent } from '../ui/appearance';
@@ -19,11 +19,11 @@ const COLOURS = Object.entries(ACCENTS).map(([name, { label, base }]) => ({ name
 
 export function AccentSwatches({ onChange }: { onChange?: () => void }) {
   const t = useT();
-  const [accent, choose] = useState(currentAccent);
+  const [, redraw] = useReducer((times: number) => times + 1, 0);
   const change = (name: AccentName) => {
     setAccent(name);
-    choose(name);
+    redraw();
     onChange?.();
   };
-  return <Swatches label={t('appearanceCard.title')} colours={COLOURS} value={accent} onChange={change} />;
+  return <Swatches label={t('appearanceCard.title')} colours={COLOURS} value={currentAccent()} onChange={change} />;
 }

@@ -1,17 +1,15 @@
-import { useState } from 'react';
 import '../i18n/en/app-send';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
 import { Button } from '../ui/Button';
 import { maintenanceEnabled, setMaintenanceEnabled } from '../wallet/noteMaintenance';
 
-/** `onChange`: it was turned on or off. */
+/** `onChange`: it was turned on or off, and this wants to be drawn again. */
 export function AutoConsolidationCard({ onChange }: { onChange: () => void }) {
   const t = useT();
-  const [isOn, setIsOn] = useState(maintenanceEnabled);
+  const isOn = maintenanceEnabled();
   function change(): void {
     setMaintenanceEnabled(!isOn);
-    setIsOn(!isOn);
     onChange();
   }
   return (

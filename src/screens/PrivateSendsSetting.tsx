@@ -8,9 +8,15 @@ import { ErrorText } from '../ui/Field';
 import { useTask } from '../ui/useTask';
 
 /** Whether the wallet service leaves the copy out that a payment carries for its sender. */
-export function PrivateSendsSetting({ on: initiallyOn }: { on: boolean }) {
+export function PrivateSendsSetting({ on: reportedOn }: { on: boolean }) {
   const t = useT();
-  const [on, setOn] = useState(initiallyOn);
+  const [on, setOn] = useState(reportedOn);
+  const [lastReported, setLastReported] = useState(reportedOn);
+  // Another tab or device may change it, too. A report from before the own change says nothing new.
+  if (reportedOn !== lastReported) {
+    setLastReported(reportedOn);
+    setOn(reportedOn);
+  }
   const { busy, error, run } = useTask();
 
   const change = async () => setOn((await walletdApi.setPrivateSends(!on)).privateSends);

@@ -67,6 +67,16 @@ test.for([
   expect(summary()).toBe(after);
 });
 
+test('open cards follow what another tab changes', async () => {
+  const { rerender } = await open();
+  for (const title of ['Anonymous sends', 'Accent colour', 'Automatic consolidation']) await press(title);
+  localStorage.setItem('accent', 'violet');
+  localStorage.setItem('maintenance_enabled', 'off');
+  await rerender(<SettingsPane status={{ private_sends: true }} />);
+  expect(document.querySelector('.swatch[title="Violet"]')!.getAttribute('aria-pressed')).toBe('true');
+  expect([buttonOf('Turn anonymous sends off'), buttonOf('Turn automatic consolidation on')]).not.toContain(undefined);
+});
+
 test('whoever stops watching goes on with the first wallet that remains, and loses no key', async () => {
   const [first] = [createWallet(), createWallet()];
   const watched = createWallet();

@@ -43,6 +43,8 @@ export function applyStoredAppearance(): void {
   setMeta('theme-color', '#050806');
   setMeta('apple-mobile-web-app-status-bar-style', 'black-translucent');
   applyAccent(currentAccent());
+  // Another tab chose one.
+  addEventListener('storage', ({ key }) => key === 'accent' && applyAccent(currentAccent()));
   document.body.classList.toggle('reduced-effects', isWeakWebView(navigator));
 }
 

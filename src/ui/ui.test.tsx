@@ -215,6 +215,9 @@ test('the accent returns to green once, and then stays as chosen', () => {
   setAccent('teal');
   applyStoredAppearance();
   expect([currentAccent(), ember(), ACCENTS.teal.base]).toEqual(['teal', '23 214 190', '#17d6be']);
+  localStorage.setItem('accent', 'rose');
+  dispatchEvent(new StorageEvent('storage', { key: 'accent' })); // chosen in another tab
+  expect(ember()).toBe('255 111 156');
   setAccent('green');
   localStorage.setItem('accent', 'mauve');
   expect(currentAccent()).toBe('green');
