@@ -64,6 +64,7 @@ export function statusFacts(status: WalletStatus, known: Known): StatusFacts {
     loadingReason: status.loading_reason,
     downloadPct: status.download_pct,
     synced: status.synced === true,
+    viewOnly: known.viewOnly,
     spendReady: known.viewOnly ? false : status.spend_ready,
     scannedBlocks: place.scanned,
     chainLen: place.total,

@@ -26,6 +26,8 @@ export interface StatusFacts {
   blocksBehind?: number | undefined;
   /** The wallet runs in this browser. */
   browserMode: boolean;
+  /** This device cannot pay from the wallet, so it does not get ready to. */
+  viewOnly?: boolean;
   /** The service is getting ready to pay. */
   warming: boolean;
   warmingSeconds?: number | undefined;
@@ -95,6 +97,10 @@ export function presentStatus(facts: StatusFacts): StatusPresentation {
   }
   if (!canSpend && browserMode) {
     const texts = { label: t('status.browserReadyLabel'), detail: t('status.browserReadyDetail') };
+    return { phase: 'ready', ...texts, tone: 'ok', balanceIsFinal: true, canSpend };
+  }
+  if (facts.viewOnly) {
+    const texts = { label: t('status.browserReadyLabel'), detail: t('status.readyDetail') };
     return { phase: 'ready', ...texts, tone: 'ok', balanceIsFinal: true, canSpend };
   }
   const almost = { phase: 'almost-ready', tone: 'busy', balanceIsFinal: true, canSpend } as const;

@@ -39,6 +39,7 @@ test.for<[string, Partial<StatusFacts>, object]>([
   ['not sure about its node', { nodeConnected: undefined }, { phase: 'ready' }],
   ['on the test network', { network: 'testnet' }, { phase: 'almost-ready', canSpend: false, label: 'Finishing up' }],
   ['on the test network in a browser', { network: 'testnet', browserMode: true }, { phase: 'ready', label: 'Up to date' }],
+  ['only watched', { viewOnly: true, spendReady: false }, { phase: 'ready', canSpend: false, label: 'Up to date' }],
   [
     'able to pay while it reads on',
     { synced: false, spendReady: true, blocksBehind: 1_234, loading: true, loadingReason: 'node_slow' },
