@@ -21,6 +21,11 @@ export function SignMessageCard({ status }: { status: WalletStatus }) {
   const [signed, setSigned] = useState<{ address: string; signatureHex: string }>();
   const { busy, error, run } = useTask(keyFailure);
 
+  /** A signature must not stand beside another message. */
+  function edit(text: string): void {
+    setMessage(text);
+    setSigned(undefined);
+  }
   async function sign(): Promise<void> {
     setSigned(undefined);
     const seed = await resolveDeviceSeed(status.address ?? undefined);
@@ -40,7 +45,7 @@ export function SignMessageCard({ status }: { status: WalletStatus }) {
         placeholder={t('sign.messagePlaceholder')}
         data-diag-private
         value={message}
-        onChange={setMessage}
+        onChange={edit}
       />
       {error && <ErrorText>{error}</ErrorText>}
       {signed && (

@@ -45,6 +45,9 @@ test('signs a message as it was typed, once the key is here', async () => {
   expect(await settled()).toContain('Copy signature');
   const [address, signature] = Array.from(document.querySelectorAll('dd > :first-child'), ({ textContent }) => textContent!);
 
+  await type('another message');
+  expect(document.body.textContent).not.toContain('Copy signature');
+
   await press('Verify a signature');
   await type(address!, ' ', signature!);
   await press('Verify');
