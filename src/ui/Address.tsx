@@ -7,7 +7,12 @@ interface AddressProps extends Pick<ComponentProps<'button'>, 'title' | 'onClick
 
 /** A whole address in groups of five, as people compare it. Copied, it has no spaces. */
 export function Address({ children: address, ...pressed }: AddressProps) {
-  const groups = (address.match(/^[^:]*:|.{1,5}/g) ?? []).map((group, place) => <span key={`${place} ${group}`}>{group}</span>);
+  const start = address.includes(':') ? 1 : 0; // every address begins with the same word
+  const groups = (address.match(/^[^:]*:|.{1,5}/g) ?? []).map((group, place) => (
+    <span key={`${place} ${group}`} className={place === start ? 'start' : undefined}>
+      {group}
+    </span>
+  ));
   if (!pressed.onClick) return <p className="address">{groups}</p>;
   return (
     <button type="button" className="address" {...pressed}>
