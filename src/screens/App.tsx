@@ -9,7 +9,6 @@ import { refreshBackgroundSync } from '../stores/backgroundSync';
 import { engineBusy, engineIdle } from '../stores/engineBusy';
 import { balancesHidden } from '../stores/hideBalances';
 import { takePendingPaymentLink } from '../stores/links';
-import { usePaymentNews } from '../stores/paymentNews';
 import { embeddedChosen } from '../stores/phoneServiceSettings';
 import { addPendingTx, type LocalTx, useLocalTxs } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
@@ -34,12 +33,14 @@ import {
   PreviousWalletPinger,
   ReceiveCard,
   RecoverWallet,
+  RunningPayment,
   SeedBackup,
   SendCard,
   SettingsPane,
   WalletdSetup,
 } from './lazyScreens';
 import { Onboarding } from './Onboarding';
+import { usePaymentNews } from './paymentNews';
 import { WalletBar } from './WalletBar';
 import { HostedNotice, WalletNotices } from './WalletNotices';
 import { type WalletTab, walletTabOf } from './walletTabs';
@@ -91,8 +92,9 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     setTab('send');
   }, []);
   usePaymentLinks(sendTo, tab);
+  const news = usePaymentNews(activeWalletToken());
   // The form says what became of a payment that nobody saw end.
-  if (usePaymentNews(activeWalletToken()) && tab !== 'send') setTab('send');
+  if (news?.failure !== undefined && tab !== 'send') setTab('send');
 
   const hasWallet = reachable === true && status?.has_wallet === true;
   const isOpen = hasWallet && !backup.prompt;
@@ -155,7 +157,8 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       </Suspense>
       <Suspense>
         {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
-        {isOpen && tab === 'send' && !isWatchOnlyWallet() && (
+        {isOpen && news?.running && <RunningPayment review={news.review} running={news.running} status={status} />}
+        {isOpen && tab === 'send' && !news?.running && !isWatchOnlyWallet() && (
           <SendCard
             key={order.id}
             status={status}

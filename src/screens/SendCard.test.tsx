@@ -16,6 +16,8 @@ import { engineBusy } from '../stores/engineBusy';
 import { setBalancesHidden } from '../stores/hideBalances';
 import { loadSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
+import { usePaymentNews } from './paymentNews';
+import { RunningPayment } from './RunningPayment';
 import { SendCard } from './SendCard';
 
 const folder = mkdtempSync(join(tmpdir(), 'send-card-'));
@@ -125,14 +127,24 @@ test('a payment that stops half-way leaves the rest in the form', async () => {
   expect(loadSendDraft(ann.token)).toMatchObject({ to: ben.address, amount: field('Amount').value });
 });
 
-test('a payment that fails behind the app lock is told to whoever comes back', async () => {
+/** The screen behind the app lock. */
+function Unlocked() {
+  const { review, running } = usePaymentNews(ann.token) ?? {};
+  return review && running ? <RunningPayment review={review} running={running} status={undefined} /> : 'Nothing runs.';
+}
+
+test('a payment that runs on behind the app lock is shown to whoever comes back, and so is its failure', async () => {
   await storeDeviceSeed(ann.phrase, ann.token);
   const { rerender } = await open(`${ben.address}?amount=2.5`);
   await press('Review payment');
   await control('trouble', { route: '/submit', status: 409, body: { error: 'rejected transaction' } });
   await press('Confirm & send');
   await rerender(<p>Locked</p>);
+  await rerender(<Unlocked />);
+  expect(page()).toMatch(/Confirm payment.*2\.5 VESH/);
+  expect(button('Close').disabled).toBe(true);
   await until(() => !engineBusy());
+  expect(page()).toBe('Nothing runs.');
 
   await open();
   expect(page()).toContain('The network refused this payment');

@@ -9,7 +9,6 @@ import { useT } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { randomHex } from '../platform/random';
 import { engineBusy } from '../stores/engineBusy';
-import { setPaymentNews, usePaymentNews } from '../stores/paymentNews';
 import { loadSendDraft, saveSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
 import { ErrorText } from '../ui/Field';
@@ -18,6 +17,7 @@ import { useToast } from '../ui/Toasts';
 import { balanceCoinsOrLastKnown } from '../wallet/statusAmounts';
 import { ConfirmKeys, PartsNote, PaymentFacts } from './ConfirmPayment';
 import { ConsolidateDialog } from './lazyScreens';
+import { setPaymentNews, usePaymentNews, useTellWhenGone } from './paymentNews';
 import { SeedTextArea } from './SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
 import { draftOf, EMPTY_FORM, feeRange, formOfRest, isWarm, readPaymentText, type SendForm, sendView, sentRows } from './sendModel';
@@ -45,20 +45,13 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
   const [isMerging, setMerging] = useState(false);
   const sending = useSending(review);
   const { running, seed, setSeed, inParts, tryWhole, send } = sending;
-  const error = usePaymentNews(token) || sending.error;
+  const error = usePaymentNews(token)?.failure || sending.error;
+  const tellWhenGone = useTellWhenGone();
   const view = sendView(form, status, outflow);
   const tellSent = useRef(onSent); // a payment outlives many redraws of the caller
   useEffect(() => {
     tellSent.current = onSent;
   });
-
-  const isGone = useRef(false);
-  useEffect(() => {
-    isGone.current = false;
-    return () => {
-      isGone.current = true;
-    };
-  }, []);
 
   useEffect(() => {
     if (prefillTo !== undefined) onPrefillConsumed();
@@ -81,9 +74,12 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
 
   async function pay(reviewed: Review): Promise<void> {
     const preTv = balanceCoinsOrLastKnown(status);
-    const outcome = await send(reviewed, isWarm(status));
+    const outcome = await send(reviewed, {
+      warm: isWarm(status),
+      onProgress: (now) => tellWhenGone({ review: reviewed, running: now }),
+    });
     if (!outcome) return;
-    if (outcome.end !== 'sent' && isGone.current) setPaymentNews({ token: reviewed.payer.token, text: outcome.message });
+    tellWhenGone(outcome.end === 'sent' ? undefined : { review: reviewed, failure: outcome.message });
     if (outcome.end === 'fragmented') return;
     setReview(undefined);
     if (outcome.end !== 'sent' && outcome.end !== 'partly') return;

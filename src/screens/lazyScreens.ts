@@ -4,6 +4,7 @@ import { later } from '../ui/later';
 
 export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
 export const SendCard = later(async () => (await import('./SendCard')).SendCard);
+export const RunningPayment = later(async () => (await import('./RunningPayment')).RunningPayment);
 export const ReceiveCard = later(async () => (await import('./ReceiveCard')).ReceiveCard);
 export const SettingsPane = later(async () => (await import('./SettingsPane')).SettingsPane);
 export const SignaturesCard = later(async () => (await import('./SignaturesCard')).SignaturesCard);

@@ -29,11 +29,18 @@ export function useSending(review: Review | undefined) {
   const inParts = review !== undefined && sendKeyOf(review.order) === tooLarge;
   const takeAhead = useAhead(running || inParts ? undefined : review);
 
-  /** Undefined while another one runs. */
-  async function send({ order, payer, at }: Review, warm: boolean): Promise<SendOutcome | undefined> {
+  /** Undefined while another one runs. `onProgress` hears of it also when this sheet is gone. */
+  async function send(
+    { order, payer, at }: Review,
+    { warm, onProgress }: { warm: boolean; onProgress: (running: Running) => void },
+  ): Promise<SendOutcome | undefined> {
     if (isSending.current) return undefined;
     isSending.current = true;
-    setRunning({});
+    const show = (now: Running) => {
+      setRunning(now);
+      onProgress(now);
+    };
+    show({});
     setError('');
     const outcome = await submitSend(order, {
       payer,
@@ -42,7 +49,7 @@ export function useSending(review: Review | undefined) {
       typedSeed: seed ?? '',
       inParts,
       ahead: takeAhead(),
-      onStage: (stage, progress) => setRunning({ stage, progress }),
+      onStage: (stage, progress) => show({ stage, progress }),
     });
     isSending.current = false;
     setRunning(undefined);
