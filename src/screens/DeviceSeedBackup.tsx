@@ -26,8 +26,11 @@ interface Written {
   text: string;
 }
 
-/** Saves the active wallet's key, encrypted; a phrase together with all accounts made from it. */
-export function DeviceSeedBackup() {
+/**
+ * Saves the active wallet's key, encrypted; a phrase together with all accounts made from it. `aside`: the main button of
+ * the view is another one.
+ */
+export function DeviceSeedBackup({ aside = false }: { aside?: boolean }) {
   const t = useT();
   const [secret, setSecret] = useState<string>();
   const [written, setWritten] = useState<Written>();
@@ -37,7 +40,7 @@ export function DeviceSeedBackup() {
   }, []);
 
   if (restoring) return <RestoreSeedBackup onBack={() => setRestoring(false)} />;
-  if (written) return <BackupWritten file={written} onDone={() => setWritten(undefined)} />;
+  if (written) return <BackupWritten file={written} aside={aside} onDone={() => setWritten(undefined)} />;
   if (secret === undefined) return null;
   if (!secret) return <p className="note">{t('deviceSeedBackup.noKey')}</p>;
   return (
@@ -46,6 +49,7 @@ export function DeviceSeedBackup() {
         <RichText of="deviceSeedBackup.intro" />
       </p>
       <NewPassphrase
+        aside={aside}
         texts={{
           passLabel: t('deviceSeedBackup.passLabel'),
           passPlaceholder: t('deviceSeedBackup.passPlaceholder'),
@@ -97,7 +101,7 @@ function coverageOf(secret: string, address: string): { birthday: number; accoun
   };
 }
 
-function BackupWritten({ file, onDone }: { file: Written; onDone: () => void }) {
+function BackupWritten({ file, aside, onDone }: { file: Written; aside: boolean; onDone: () => void }) {
   const t = useT();
   const isCopied = !file.path && !file.folder;
   return (
@@ -110,7 +114,7 @@ function BackupWritten({ file, onDone }: { file: Written; onDone: () => void }) 
       {file.folder && (
         <Button onClick={() => void revealPath(file.folder).catch(() => {})}>{t('deviceSeedBackup.openFolder')}</Button>
       )}
-      <Button kind="primary" onClick={onDone}>
+      <Button kind={aside ? undefined : 'primary'} onClick={onDone}>
         {t('deviceSeedBackup.done')}
       </Button>
     </div>

@@ -8,13 +8,15 @@ interface NewPassphraseProps {
   texts: Record<'passLabel' | 'passPlaceholder' | 'confirmLabel' | 'confirmPlaceholder' | 'minChars' | 'mismatch', string>;
   /** What the button says, idle and at work. */
   submit: [idle: string, busy: string];
+  /** The main button of the view is another one. */
+  aside?: boolean;
   /** The fields are emptied when it has succeeded. */
   onSubmit: (passphrase: string) => Promise<void>;
   children?: ReactNode;
 }
 
 /** A passphrase typed twice, for a backup. */
-export function NewPassphrase({ texts, submit, onSubmit, children }: NewPassphraseProps) {
+export function NewPassphrase({ texts, submit, aside, onSubmit, children }: NewPassphraseProps) {
   const [passphrase, setPassphrase] = useState('');
   const [again, setAgain] = useState('');
   const { busy, error, run, refuse } = useTask();
@@ -56,7 +58,7 @@ export function NewPassphrase({ texts, submit, onSubmit, children }: NewPassphra
         onChange={type(setAgain)}
         error={!isShort && error}
       />
-      <Button type="submit" kind="primary" busy={busy} disabled={!passphrase}>
+      <Button type="submit" kind={aside ? undefined : 'primary'} busy={busy} disabled={!passphrase}>
         {submit[busy ? 1 : 0]}
       </Button>
       {children}

@@ -67,7 +67,7 @@ function PhraseBackup({ seed, address, onDone }: SeedBackupProps) {
         </Button>
         <Rows>
           <SettingsRow title={t('seedBackup.alsoFile')}>
-            <DeviceSeedBackup />
+            <DeviceSeedBackup aside />
             <p className="label">{t('seedBackup.addressLabel')}</p>
             <Address>{address}</Address>
           </SettingsRow>
@@ -133,7 +133,7 @@ function LegacySeed({ seed, address, onDone }: SeedBackupProps) {
     <main className="page narrow" data-diag-private>
       <h1 className="title">{t('seedBackup.legacyTitle')}</h1>
       <Hint tone="warn">{t('seedBackup.legacyWarn')}</Hint>
-      <DeviceSeedBackup />
+      <DeviceSeedBackup aside />
       <p className="label">{t('seedBackup.addressLabel')}</p>
       <Address>{address}</Address>
       <div className="between">
