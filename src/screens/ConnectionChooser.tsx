@@ -6,7 +6,7 @@ import '../i18n/en/app-shell';
 import { useT } from '../i18n/translate';
 import { clock, every } from '../platform/clock';
 import { callHost } from '../platform/desktopHost';
-import { isDesktop } from '../platform/platformKind';
+import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { LOCAL_NODE_RPC_ADDR, NODE_ADDR_PLACEHOLDER } from '../platform/ports';
 import { settings } from '../platform/settings';
 import { accessTokenFieldShown } from '../stores/accessTokenField';
@@ -151,7 +151,7 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
         {settings.onionService && (
           <ConnectionOption
             title={t('connectionButton.overTor')}
-            text={t(desktop ? 'connectionButton.torDescDesktop' : 'connectionButton.torDescMobile')}
+            text={t(isPhoneApp() ? 'connectionButton.torDescMobile' : 'connectionButton.torDescDesktop')}
             tag={tag('tor', onion, connecting)}
             active={onion}
             disabled={busy !== ''}

@@ -3,7 +3,6 @@ import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
 import { isDesktop, isPhoneApp, platformKind } from '../platform/platformKind';
 import { settings } from '../platform/settings';
-import { Address } from '../ui/Address';
 import { Notice } from '../ui/Notice';
 
 /** Why the onion service was not reached, and what to do about it here. */
@@ -63,7 +62,7 @@ function BrowserHelp() {
       <p>
         <RichText of="orbotHelp.browserIntro" />
       </p>
-      {settings.onionService && <Address>{settings.onionService.replace(/\/daemon$/, '')}</Address>}
+      {settings.onionService && <p className="hex">{settings.onionService.replace(/\/daemon$/, '')}</p>}
       <p>{t('orbotHelp.browserKeys')}</p>
     </Notice>
   );
