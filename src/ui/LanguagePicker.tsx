@@ -54,7 +54,8 @@ export function LanguageCard() {
   const t = useT();
   const hint = useLanguage() === 'en' ? 'languagePicker.hintEnglish' : 'languagePicker.hint';
   return (
-    <Card title={t('languagePicker.label')}>
+    <Card>
+      <h3>{t('languagePicker.label')}</h3>
       <LanguageSelect label={t('languagePicker.label')} />
       <p className="note">{t(hint)}</p>
     </Card>
