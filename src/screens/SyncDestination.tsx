@@ -1,10 +1,12 @@
 import { browserWallet } from '../connection/browserWallet';
 import { walletdBase } from '../connection/walletdBase';
+import '../i18n/en/app-shell';
 import '../i18n/en/app-wallet';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
 import { isOnionUrl } from '../platform/privacyMode';
 import { hostOf, settings } from '../platform/settings';
+import { embeddedChosen } from '../stores/phoneServiceSettings';
 import { Notice } from '../ui/Notice';
 import { ConnectionButton } from './ConnectionButton';
 
@@ -15,6 +17,14 @@ export function SyncDestination() {
     return (
       <Notice>
         <RichText of="syncDestination.browser" /> <ConnectionButton inline />
+      </Notice>
+    );
+  }
+  // No other service than this phone learns anything, and a phone is no "computer".
+  if (embeddedChosen()) {
+    return (
+      <Notice>
+        {t('connectionButton.introMobile')} <ConnectionButton inline />
       </Notice>
     );
   }
