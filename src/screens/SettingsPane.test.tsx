@@ -72,9 +72,11 @@ test('open cards follow what another tab changes', async () => {
   for (const title of ['Anonymous sends', 'Accent colour', 'Automatic consolidation']) await press(title);
   localStorage.setItem('accent', 'violet');
   localStorage.setItem('maintenance_enabled', 'off');
-  await rerender(<SettingsPane status={{ private_sends: true }} />);
+  await happen(() => dispatchEvent(new StorageEvent('storage')));
   expect(document.querySelector('.swatch[title="Violet"]')!.getAttribute('aria-pressed')).toBe('true');
-  expect([buttonOf('Turn anonymous sends off'), buttonOf('Turn automatic consolidation on')]).not.toContain(undefined);
+  expect(buttonOf('Turn automatic consolidation on')).toBeDefined();
+  await rerender(<SettingsPane status={{ private_sends: true }} />);
+  expect(buttonOf('Turn anonymous sends off')).toBeDefined();
 });
 
 test('whoever stops watching goes on with the first wallet that remains, and loses no key', async () => {

@@ -1,4 +1,4 @@
-import { useReducer } from 'react';
+import { useEffect, useReducer } from 'react';
 import { browserWallet } from '../connection/browserWallet';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { biometricUnlockEnabled } from '../custody/biometrics';
@@ -41,6 +41,11 @@ import { WalletList } from './WalletList';
 export function SettingsPane({ status }: { status: WalletStatus }) {
   const t = useT();
   const [, redraw] = useReducer((times: number) => times + 1, 0);
+  // Another tab may change what stands here.
+  useEffect(() => {
+    window.addEventListener('storage', redraw);
+    return () => window.removeEventListener('storage', redraw);
+  }, []);
   const isWide = useWideLayout();
   const showsTokenField = useAccessTokenFieldShown();
   const isInBrowser = browserWallet()?.isOn() ?? false;
