@@ -68,6 +68,8 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const asked = settings ? undefined : walletTabOf(routeTab);
   // A payment that runs keeps its sheet, or nobody would hear how it ended.
   if (asked && asked !== tab && !engineBusy()) setTab(asked);
+  // Whoever comes back from the settings wants the wallet, not the tools that they led to.
+  if (settings && tab === 'tools') setTab('history');
   useEffect(() => {
     if (asked) onClearRoute();
   }, [asked, onClearRoute]);
