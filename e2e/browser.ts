@@ -22,7 +22,7 @@ export const test = base.extend<{ context: BrowserContext; phone: Page; desk: Pa
     context.on('console', (message) => {
       // Tests take the network away on purpose.
       const isWanted = message.text().includes('ERR_INTERNET_DISCONNECTED');
-      if (['error', 'warning'].includes(message.type()) && !isWanted) complaints.push(message.text());
+      if (['error', 'warning'].includes(message.type()) && !isWanted) complaints.push(`${message.text()} ${message.location().url}`);
     });
     // The local network is all that the app is told of.
     context.on('request', (request) => {

@@ -17,6 +17,28 @@ test('in a browser the app opens at once', async ({ phone }) => {
   expect(await barriers(phone)).toEqual([]);
 });
 
+test('a newcomer need not wait for the code: what they press before it has come is done when it is there', async ({ phone }) => {
+  let bringCode = () => {};
+  const wanted = new Promise<void>((resolve) => (bringCode = resolve));
+  await phone.route('**/assets/index-*.js', (route) => wanted.then(() => route.continue()));
+  await phone.goto(browser, { waitUntil: 'commit' });
+  await shows(phone, 'Welcome');
+  /** Without what the policy refuses, and with links as the browser completes them. */
+  const page = () =>
+    phone.locator('#root').evaluate((root) => {
+      for (const link of root.querySelectorAll('a')) link.setAttribute('href', link.href);
+      return root.innerHTML.replaceAll(/ (?:data-)?style="[^"]*"/g, '');
+    });
+  const before = await page();
+  await phone.getByRole('button', { name: 'Import a recovery phrase' }).click();
+  bringCode();
+  await phone.getByLabel('Recovery phrase').waitFor();
+
+  await phone.reload(); // nothing was made: the page is the same, and so is what the code draws
+  await splashGone(phone);
+  expect(await page()).toBe(before);
+});
+
 /** The titles of all screens that were drawn, however short. */
 const titles = (page: Page) => page.evaluate(() => [...(globalThis as unknown as { titles: Set<string> }).titles]);
 const keepTitles = () => {

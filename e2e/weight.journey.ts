@@ -21,6 +21,7 @@ test('the first usable screen costs little', async ({ context, phone }) => {
   await devtools.send('Debugger.enable');
   await phone.goto(browser, { waitUntil: 'commit' });
   await phone.getByRole('button', { name: 'Create new wallet' }).waitFor();
+  await phone.locator('[data-style]').waitFor({ state: 'detached' }); // the page that the build has drawn
   const weight = { receivedKb: Math.round(receivedKb), scriptKb: Math.round(scriptKb) };
   console.log('until the first screen:', weight);
   expect(weight.receivedKb).toBeLessThan(130);

@@ -20,3 +20,45 @@
     '<p>On Android, update <b>Android System WebView</b> (and Chrome) in the Play Store, then reopen the app. ' +
     'In a browser, please update it or try another one.</p></div>';
 })();
+
+// On a device without a wallet the welcome page stands here before the app's code has come; that draws the same page
+// again. A button pressed until then is remembered for it.
+(function () {
+  var page = document.getElementById('first-page');
+  var root = document.getElementById('root');
+  var styles = document.querySelector('link[data-app-css]');
+  if (!page || !page.content || !styles) return;
+  // All that a visit leaves behind which made no wallet and chose nothing.
+  var traces = ['accent.rebrand.green', 'app_last_seen_version', 'diag_salt', 'wallet_token'];
+  var isNew = false;
+  try {
+    var isTrace = function (key) {
+      return traces.indexOf(key) >= 0;
+    };
+    // A link to watch somebody's wallet may wait for an answer.
+    isNew = Object.keys(localStorage).every(isTrace) && !sessionStorage.getItem('vesh_pending_view_key');
+  } catch (error) {
+    // Then nobody can tell.
+  }
+  var isHome = location.hostname === page.getAttribute('data-host') && !location.search && /^(#\/?)?$/.test(location.hash);
+  var isOther = window.veshDesktop || window.veshPhone || 'standalone' in navigator || !/^en\b/i.test(navigator.language);
+  if (!isNew || !isHome || isOther) return;
+
+  function show() {
+    if (root.firstChild) return;
+    styles.media = 'all';
+    root.appendChild(page.content);
+    root.querySelectorAll('[data-style]').forEach(function (element) {
+      element.style.cssText = element.getAttribute('data-style');
+    });
+    document.getElementById('boot-splash').classList.add('boot-done');
+    root.firstChild.addEventListener('click', function (event) {
+      var button = event.target.closest('button');
+      if (!button || root.hasAttribute('data-pressed')) return;
+      root.setAttribute('data-pressed', button.textContent);
+      button.disabled = true;
+    });
+  }
+  if (styles.sheet) show();
+  else styles.addEventListener('load', show);
+})();

@@ -35,11 +35,20 @@ function switchStylesOn(): HTMLLinkElement[] {
   return links;
 }
 
+/** The welcome page stood here before the app did, and a button of it may have been pressed. */
+export function pressAgain(root: HTMLElement): void {
+  const { pressed } = root.dataset;
+  delete root.dataset.pressed;
+  const buttons = [...root.querySelectorAll('button')];
+  if (pressed) buttons.find(({ textContent }) => textContent === pressed)?.click();
+}
+
 /** Says in the splash why the app does not start. */
 export function bootGuard(error: unknown): void {
   console.error('wallet boot failed:', error);
-  const splash = document.querySelector('.boot:not(.boot-done)');
+  const splash = document.getElementById('boot-splash');
   if (!splash) return;
+  splash.classList.remove('boot-done'); // the page of newcomers may have taken its place
   const host = location.hostname || t('bootGuard.thisSite');
   const box = document.createElement('div');
   box.className = 'boot-text';
