@@ -50,7 +50,8 @@ export function useHistoryPages(token: string, { synced, showsAll, arrivingVesh 
   useEffect(() => {
     const end = new AbortController();
     const ask = async () => {
-      if (end.signal.aborted || document.hidden) return;
+      // A service answers for the wallet in use, and another tab may have changed or removed it.
+      if (end.signal.aborted || document.hidden || historyToken() !== token) return;
       try {
         const patienceMs = recovering ? LONG_CALL_TIMEOUT_MS : undefined;
         const answer = await walletdApi.history(showsAll ? HISTORY_LIMIT_ALL : HISTORY_LIMIT, patienceMs);
@@ -66,9 +67,8 @@ export function useHistoryPages(token: string, { synced, showsAll, arrivingVesh 
       end.abort();
       document.removeEventListener('visibilitychange', askInTurn);
     };
-  }, [showsAll, recovering, arrivingVesh]);
+  }, [token, showsAll, recovering, arrivingVesh]);
 
-  /** A service answers for the wallet in use, which may be another one by now. */
   async function askOlder(offset: number): Promise<HistoryPage> {
     if (historyToken() !== token) throw new Error(t('history.incomplete'));
     return walletdApi.history(HISTORY_LIMIT_ALL, LONG_CALL_TIMEOUT_MS, offset);
