@@ -1,9 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Control, controlOf } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { happen, renderPage } from '../../tools/renderPage';
 import { setWalletdBase } from '../connection/walletdBase';
@@ -15,15 +11,10 @@ import { engineBusy, setEngineBusy } from '../stores/engineBusy';
 import { expectedPasses } from './changeNotes';
 import { ConsolidateDialog } from './ConsolidateDialog';
 
-const folder = mkdtempSync(join(tmpdir(), 'consolidate-'));
-let network: Network;
-let control: Control;
+const network = await testNetwork();
+const { control } = network;
 let ann: TestWallet;
 
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
-});
 beforeEach(async () => {
   replaceLocks(pageLocks());
   setWalletdBase(`${network.browser}/daemon`);
@@ -32,8 +23,6 @@ beforeEach(async () => {
 });
 afterAll(async () => {
   replaceLocks();
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const page = () => document.body.textContent ?? '';

@@ -1,11 +1,7 @@
 // On a phone, against the local network.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { controlOf } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../../localnet/shell/page';
+import { testNetwork } from '../../localnet/testNetwork';
 import { happen, renderPage } from '../../tools/renderPage';
 import { setWalletdBase, setWalletdBearer, walletdBase, walletdBearer } from '../connection/walletdBase';
 import { replaceClock } from '../platform/clock';
@@ -20,16 +16,8 @@ import { embeddedChosen, embeddedTor, setEmbeddedChosen } from '../stores/phoneS
 import { walletdProfiles } from '../stores/profiles';
 import { NetworkPrivacyCard } from './NetworkPrivacyCard';
 
-const folder = mkdtempSync(join(tmpdir(), 'privacy-'));
 const reload = vi.fn<() => void>();
-let network: Network;
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
-});
+const network = await testNetwork();
 beforeEach(() => {
   localStorage.clear();
   replaceLocks(pageLocks());
@@ -107,7 +95,7 @@ test('without an address nothing is tried', async () => {
 test('an engine that starts after 20 s comes too late', async () => {
   const clock = new TestClock();
   onTestFinished(() => replaceClock());
-  await controlOf(network.browser)('trouble', { route: 'EmbeddedEngine.start', delayMs: 100 });
+  await network.control('trouble', { route: 'EmbeddedEngine.start', delayMs: 100 });
   setWalletdBase('https://service.example');
   setWalletdBearer('secret');
   await renderPage(<NetworkPrivacyCard />);

@@ -1,9 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Control, controlOf } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { happen, renderPage } from '../../tools/renderPage';
 import { setWalletdBase } from '../connection/walletdBase';
@@ -20,18 +16,13 @@ import { usePaymentNews } from './paymentNews';
 import { RunningPayment } from './RunningPayment';
 import { SendCard } from './SendCard';
 
-const folder = mkdtempSync(join(tmpdir(), 'send-card-'));
-let network: Network;
-let control: Control;
+const network = await testNetwork();
+const { control } = network;
 let ann: TestWallet;
 let ben: TestWallet;
 let time: TestClock;
 let sent: [rows: LocalTx[], options: object | undefined][];
 
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
-});
 beforeEach(async () => {
   replaceLocks(pageLocks());
   time = new TestClock();
@@ -44,8 +35,6 @@ beforeEach(async () => {
 afterAll(async () => {
   replaceLocks();
   replaceClock();
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const page = () => document.body.textContent ?? '';

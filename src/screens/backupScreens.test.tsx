@@ -1,9 +1,6 @@
 // What one device writes, another one opens.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Network, startNetwork } from '../../localnet/network';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { happen, renderPage } from '../../tools/renderPage';
 import { setWalletdBase } from '../connection/walletdBase';
@@ -20,17 +17,11 @@ import { RestoreFromFile } from './RestoreFromFile';
 import { RestoreSeedBackup } from './RestoreSeedBackup';
 import { WalletNotices } from './WalletNotices';
 
-const folder = mkdtempSync(join(tmpdir(), 'backup-screens-'));
-let network: Network;
+const network = await testNetwork();
 const onImported = vi.fn<() => void>();
 
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 1, blocksPerSecond: 0 });
-});
 afterAll(async () => {
   replaceLocks();
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 beforeEach(() => {
   onImported.mockReset();

@@ -1,10 +1,6 @@
 // From the payer, who writes a proof, to whoever checks it.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Control, controlOf } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { happen, renderPage } from '../../tools/renderPage';
 import type { HistoryRow, PaymentProof } from '../connection/serviceRecords';
@@ -13,16 +9,13 @@ import { setActiveWalletToken } from '../connection/walletTokens';
 import { PaymentProofDialog } from './PaymentProofDialog';
 import { VerifyPaymentProof } from './VerifyPaymentProof';
 
-const folder = mkdtempSync(join(tmpdir(), 'payment-proof-'));
-let network: Network;
-let control: Control;
+const network = await testNetwork();
+const { control } = network;
 let ann: TestWallet;
 let row: HistoryRow;
 let saved: File | undefined;
 
 beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
   ann = await new TestWallet(`${network.browser}/daemon`).open();
   const { txid } = await ann.pay(network.shop, 250_000_000n, { memo: 'Invoice 1042' });
   await control('blocks', { count: 1_000 });
@@ -35,10 +28,6 @@ beforeEach(async () => {
   URL.createObjectURL = (file: File) => ((saved = file), 'blob:');
   URL.revokeObjectURL = () => {};
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const press = (name: string) =>

@@ -1,10 +1,6 @@
 // Against the wallet service of the local network.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { controlOf } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { walletdApi } from '../connection/endpoints';
 import { cacheStatus } from '../connection/statusCache';
@@ -17,16 +13,10 @@ import { accountAddress, accountSeedHex } from '../custody/signer';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { reconnectWallet } from './reconnectWallet';
 
-const folder = mkdtempSync(join(tmpdir(), 'reconnect-'));
 const whole = { date: '', height: '' };
-let network: Network;
+const network = await testNetwork();
 beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  await controlOf(network.browser)('blocks', { count: 30 });
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
+  await network.control('blocks', { count: 30 });
 });
 
 let own: TestWallet;

@@ -1,10 +1,6 @@
 // Payments of the send screen against the real wallet service of the local network.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type Control, controlOf } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { setWalletdBase } from '../connection/walletdBase';
 import { setActiveWalletToken } from '../connection/walletTokens';
@@ -22,16 +18,11 @@ import { sendView, sentRows } from './sendModel';
 import { prepareAhead, type SendOutcome, submitSend } from './submitSend';
 
 const VESH = 100_000_000n;
-const folder = mkdtempSync(join(tmpdir(), 'submit-send-'));
-let network: Network;
-let control: Control;
+const network = await testNetwork();
+const { control } = network;
 let ann: TestWallet;
 let ben: TestWallet;
 
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
-});
 beforeEach(async () => {
   vi.stubGlobal('localStorage', new TestStorage()); // keys lie nowhere else
   setWalletdBase(`${network.browser}/daemon`);
@@ -39,10 +30,6 @@ beforeEach(async () => {
   [ann, ben] = await Promise.all([open(), open()]);
   setActiveWalletToken(ann.token);
   await storeDeviceSeed(ann.phrase, ann.token);
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 const order = (more: Partial<SamePayment> = {}): SamePayment => ({ to: ben.address, amountSompi: 3n * VESH, memo: 'Lunch', ...more });

@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { type Control, controlOf, type Trouble } from '../../localnet/control';
-import { type Network, startNetwork } from '../../localnet/network';
+import { beforeEach, describe, expect, test } from 'vitest';
+import type { Trouble } from '../../localnet/control';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import type { PreparedBundle } from '../connection/serviceRecords';
 import { type MessageKey, t } from '../i18n/translate';
@@ -15,23 +12,14 @@ import { type PaymentService, prepareSendAhead, sendNoncustodial } from './pipel
 const VESH = 100_000_000n;
 /** The bank welcomes each wallet with so many notes of 20 VESH. */
 const WELCOME_NOTES = 5;
-const folder = mkdtempSync(join(tmpdir(), 'consolidate-'));
-let network: Network;
-let control: Control;
+const network = await testNetwork();
+const { control } = network;
 let ann: TestWallet;
 let ben: TestWallet;
 
-beforeAll(async () => {
-  network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
-  control = controlOf(network.browser);
-});
 beforeEach(async () => {
   removeStored('vesh_unknown_submits');
   [ann, ben] = await Promise.all([newWallet(), newWallet()]);
-});
-afterAll(async () => {
-  await network.stop();
-  rmSync(folder, { recursive: true });
 });
 
 /** Number of the newest block. */
