@@ -65,6 +65,8 @@ let actions = 0;
 let seq = 0;
 let ring: DiagRecord[] = [];
 const listeners = new Set<(record: DiagRecord) => void>();
+/** What is still to be done for the newest records. */
+const unfinished: (() => void)[] = [];
 
 /** Undefined until the platform has decided; null when it keeps nothing. */
 let sink: DiagSink | null | undefined;
@@ -76,15 +78,33 @@ let queueAge = 0;
 const counts = { events: 0, bytes: 0, dropped: 0, logMs: 0, flushMs: 0, flushes: 0, sinkErrors: 0 };
 
 export function logEvent(cat: Category, ev: string, fields: Fields = {}, options: LogOptions = {}): void {
+  logEventLater(cat, ev, () => fields, options);
+  finishLog();
+}
+
+/**
+ * Takes its place and time in the log at once. The work waits until `finishLog`, or until the log is next written to or
+ * read: for what happens while the user waits.
+ */
+export function logEventLater(cat: Category, ev: string, fields: () => Fields, options: LogOptions = {}): void {
   if (level === 'off' || (options.verbose && level !== 'verbose')) return;
   const part = options.part ?? partOfCategory(cat);
   const important = options.lvl === 'warn' || options.lvl === 'error';
   if (part && !important && !isLogPartOn(part)) return;
+  const head = headOf(cat, ev, options);
+  const withAction = options.withAction ?? WITH_ACTION.has(cat);
+  const actionId = withAction ? currentAction()?.id : undefined;
+  unfinished.push(() => append(makeRecord(head, fields(), actionId)));
+}
+
+export function finishLog(): void {
   const start = clock.pageNow();
-  try {
-    append(makeRecord(cat, ev, fields, options));
-  } catch {
-    counts.dropped += 1;
+  while (unfinished.length > 0) {
+    try {
+      unfinished.shift()!();
+    } catch {
+      counts.dropped += 1;
+    }
   }
   counts.logMs += clock.pageNow() - start;
 }
@@ -113,22 +133,25 @@ export function startSpan(cat: Category, ev: string, fields: Fields = {}, option
   };
 }
 
-function makeRecord(cat: Category, ev: string, fields: Fields, options: LogOptions): DiagRecord {
+function headOf(cat: Category, ev: string, { lvl = 'info', dur }: LogOptions): DiagRecord {
   const head: DiagRecord = {
     t: new Date(clock.now()).toISOString(),
     m: tenths(clock.pageNow()),
     src: 'js',
     sid: diagSessionId,
     seq: ++seq,
-    lvl: options.lvl ?? 'info',
+    lvl,
     cat,
     ev,
   };
-  if (options.dur !== undefined) head.dur = tenths(options.dur);
+  if (dur !== undefined) head.dur = tenths(dur);
+  return head;
+}
+
+function makeRecord(head: DiagRecord, fields: Fields, actionId: string | undefined): DiagRecord {
   const { aid, ...scrubbed } = scrubFields(fields);
-  const withAction = options.withAction ?? WITH_ACTION.has(cat);
-  const actionId = typeof aid === 'string' ? aid : withAction ? currentAction()?.id : undefined;
-  if (actionId) head.aid = actionId;
+  const action = typeof aid === 'string' ? aid : actionId;
+  if (action) head.aid = action;
   for (const [key, value] of Object.entries(scrubbed)) {
     if (value !== undefined && !Object.hasOwn(head, key)) head[key] = value;
   }
@@ -218,6 +241,7 @@ function emptyQueue(): void {
 }
 
 export function getLogRing(): readonly DiagRecord[] {
+  finishLog();
   return ring.slice(-RING_SIZE);
 }
 
@@ -227,12 +251,14 @@ export function subscribeLog(listener: (record: DiagRecord) => void): () => void
 }
 
 export function clearLogRing(): void {
+  finishLog();
   ring = [];
   emptyQueue();
 }
 
 /** Takes in a record that the platform's store already holds. */
 export function addNativeRecord(record: DiagRecord): void {
+  finishLog();
   if (level !== 'off') show(record);
 }
 

@@ -21,4 +21,6 @@ export function later<Props extends object>(load: () => Promise<ComponentType<Pr
 export async function loadScreensAhead(): Promise<void> {
   await clock.sleep(1_000); // the screen that is wanted now goes first
   for (const load of loads) await load().catch(() => {});
+  // The letters of codes, too: a screen that has to look for others among the system's opens late, and moves when they come.
+  await document.fonts?.load('1em "IBM Plex Mono"').catch(() => {});
 }

@@ -2,7 +2,7 @@ import { JSDOM } from 'jsdom';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../../tools/renderPage';
 import { replaceClock } from '../../platform/clock';
-import { currentAction, type DiagRecord, getLogRing, setDiagLevel, setDiagSink } from '../../platform/eventLog';
+import { currentAction, type DiagRecord, getLogRing, logEvent, setDiagLevel, setDiagSink } from '../../platform/eventLog';
 import { TestClock } from '../../platform/testClock';
 import { getCurrentScreen, trackScreen } from '../../ui/screenName';
 import { collectConsole } from './console';
@@ -102,6 +102,23 @@ describe('what the user does', () => {
     const record = await tapOn(<button id="wallet-20417">Send 12.5 VESH</button>);
     expect(Object.keys(record)).not.toEqual(expect.arrayContaining(['id']));
     expect(Object.keys(record)).not.toEqual(expect.arrayContaining(['ui_label']));
+  });
+
+  test('is told in its place and as it was, though the click took it away', async () => {
+    const { host } = await renderPage(
+      <div data-diag-private>
+        <button>orbit</button>
+      </div>,
+    );
+    const button = host.querySelector('button')!;
+    button.addEventListener('click', () => {
+      button.remove();
+      logEvent('app', 'online');
+    });
+    await tap(button);
+    expect(logged()).toMatchObject([{ ev: 'tap', el: 'button' }, { ev: 'online' }]);
+    expect(logged()[0]!.seq).toBeLessThan(logged()[1]!.seq);
+    expect(logged()[0]).not.toHaveProperty('ui_label');
   });
 
   test('is an action that later records name', async () => {

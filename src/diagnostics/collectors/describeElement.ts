@@ -27,32 +27,49 @@ export function isPrivate(element: Element): boolean {
   return element.closest(PRIVATE) !== null || element.querySelector(PRIVATE) !== null;
 }
 
-export function describeElement(element: Element): ElementFacts {
+export const describeElement = (element: Element): ElementFacts => readElement(element)();
+
+/** Reads the element at once: it may be gone a moment later. What the log may say of it is judged when asked for. */
+export function readElement(element: Element): () => ElementFacts {
   // By attribute: an SVG has no text `className`, and the `id` of a form may be a field of that name.
   const attribute = (name: string) => element.getAttribute(name) ?? undefined;
   const hidden = isPrivate(element);
-  const facts = {
-    el: element.tagName.toLowerCase(),
-    id: nameOf(element),
-    role: attribute('role'),
-    type: element instanceof HTMLInputElement ? element.type : undefined,
-    cls: classesOf(element),
-    ui_label: hidden ? undefined : safeUiLabel(labelOf(element)),
-    scope: scopeOf(element),
-    disabled: (element instanceof HTMLButtonElement && element.disabled) || undefined,
-    screen: getCurrentScreen() || undefined,
+  const names = namesOf(element, hidden);
+  const label = hidden ? undefined : labelOf(element);
+  const scope = readScope(element);
+  const role = attribute('role');
+  const type = element instanceof HTMLInputElement ? element.type : undefined;
+  const classNames = [...element.classList];
+  const disabled = (element instanceof HTMLButtonElement && element.disabled) || undefined;
+  const screen = getCurrentScreen() || undefined;
+  return () => {
+    const facts = {
+      el: element.tagName.toLowerCase(),
+      id: safeUiNameAmong(names),
+      role,
+      type,
+      cls: safeClasses(classNames),
+      ui_label: safeUiLabel(label),
+      scope: safeUiName(scope.name) ?? safeUiLabel(scope.label),
+      disabled,
+      screen,
+    };
+    return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined)) as unknown as ElementFacts;
   };
-  return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined)) as unknown as ElementFacts;
 }
 
-/** What our code calls it. In a private area `id` and `name` may be made of data, too. */
-export function nameOf(element: Element): string | undefined {
-  const attributes = ['data-diag', 'data-testid', ...(isPrivate(element) ? [] : ['id', 'name'])];
-  return attributes.map((name) => safeUiName(element.getAttribute(name))).find(Boolean);
+/** What our code calls it. */
+export const nameOf = (element: Element): string | undefined => safeUiNameAmong(namesOf(element, isPrivate(element)));
+
+/** In a private area `id` and `name` may be made of data, too. */
+function namesOf(element: Element, hidden: boolean): (string | null)[] {
+  return ['data-diag', 'data-testid', ...(hidden ? [] : ['id', 'name'])].map((name) => element.getAttribute(name));
 }
 
-function classesOf(element: Element): string | undefined {
-  const names = [...element.classList].filter((name) => /^[a-z][\w-]{0,30}$/i.test(name));
+const safeUiNameAmong = (names: (string | null)[]) => names.map(safeUiName).find(Boolean);
+
+function safeClasses(classNames: readonly string[]): string | undefined {
+  const names = classNames.filter((name) => /^[a-z][\w-]{0,30}$/i.test(name));
   return names.slice(0, 3).join('.') || undefined;
 }
 
@@ -63,15 +80,15 @@ function labelOf(element: Element): string | null | undefined {
   return showsItsText ? element.textContent?.slice(0, 60) : undefined;
 }
 
-function scopeOf(element: Element): string | undefined {
+function readScope(element: Element): { name?: string | null; label?: string | null } {
   const scope = element.closest('[data-diag-scope], [role=dialog]');
-  if (!scope) return undefined;
-  const name = safeUiName(scope.getAttribute('data-diag-scope'));
-  return name ?? (scope.closest(PRIVATE) ? undefined : safeUiLabel(scope.getAttribute('aria-label')));
+  if (!scope) return {};
+  const name = scope.getAttribute('data-diag-scope');
+  return scope.closest(PRIVATE) ? { name } : { name, label: scope.getAttribute('aria-label') };
 }
 
 /** A name from our code. Identifiers of wallets or payments have digits. */
-function safeUiName(text: string | null): string | undefined {
+function safeUiName(text: string | null | undefined): string | undefined {
   return text && /^[a-z][\w.:-]{0,48}$/i.test(text) && !/\d{4}/.test(text) ? text : undefined;
 }
 

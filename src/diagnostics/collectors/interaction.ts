@@ -1,10 +1,12 @@
 import { clock } from '../../platform/clock';
-import { currentAction, isLoggingOn, logEvent, startAction } from '../../platform/eventLog';
+import { currentAction, finishLog, isLoggingOn, logEvent, logEventLater, startAction } from '../../platform/eventLog';
 import { getCurrentScreen } from '../../ui/screenName';
-import { controlAt, describeElement, isPrivate, nameOf } from './describeElement';
+import { controlAt, describeElement, isPrivate, nameOf, readElement } from './describeElement';
 
 /** A click that long after the press does not belong to it. */
 const PRESS_LIVES_MS = 2_000;
+/** What a click opens is drawn first; then the log has its turn. */
+const SHOWN_BY_MS = 500;
 
 /** What the user does, never what is typed. */
 export function collectInteraction(signal: AbortSignal): void {
@@ -28,7 +30,9 @@ export function collectInteraction(signal: AbortSignal): void {
     pressedAt = -Infinity;
     const action = currentAction();
     const press_ms = action && Math.round(clock.pageNow() - action.at);
-    logEvent('ui', 'tap', { ...describeElement(control), trusted: isTrusted || undefined, press_ms });
+    const describe = readElement(control);
+    logEventLater('ui', 'tap', () => ({ ...describe(), trusted: isTrusted || undefined, press_ms }));
+    void clock.sleep(SHOWN_BY_MS, signal).then(finishLog);
   });
 
   listen('submit', ({ target }) => {
