@@ -76,7 +76,7 @@ describe('what the user does', () => {
   });
 
   test('elsewhere is told by the names and labels of controls', async () => {
-    void trackScreen('wallet.send');
+    await trackScreen('wallet.send');
     const record = await tapOn(
       <section data-diag-scope="send">
         <button className="btn btn-live" id="confirm">
@@ -153,12 +153,9 @@ describe('the screen shown', () => {
     collectInteraction(open.signal);
     await fire(document.body, 'pointerdown');
     await time.pass(1_200);
-    void trackScreen('wallet.history');
-    void trackScreen('wallet.history');
-    const screens = () => logged().filter(({ screen }) => screen === 'wallet.history');
-    await vi.waitFor(() => expect(screens()).not.toEqual([]));
+    await Promise.all([trackScreen('wallet.history'), trackScreen('wallet.history')]);
     expect(getCurrentScreen()).toBe('wallet.history');
-    expect(screens()).toMatchObject([{ ev: 'screen', cause: 'tap', lvl: 'warn', since_tap: 1_200, paint: 0, tap_to_paint: 1_200 }]);
+    expect(logged().filter(({ screen }) => screen === 'wallet.history')).toMatchObject([{ ev: 'screen', cause: 'tap', lvl: 'warn', since_tap: 1_200, paint: 0, tap_to_paint: 1_200 }]);
   });
 
   test('is told on a page that draws no frames, too', async () => {
