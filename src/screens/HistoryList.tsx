@@ -1,7 +1,6 @@
 import Check from 'lucide-react/icons/check';
-import { lazy, memo, Suspense, useMemo, useState, useSyncExternalStore } from 'react';
+import { lazy, memo, Suspense, useMemo, useState } from 'react';
 import { browserWallet } from '../connection/browserWallet';
-import { onWalletsChange } from '../connection/walletChanges';
 import '../i18n/en/app-send';
 import { RichText } from '../i18n/RichText';
 import { useT } from '../i18n/translate';
@@ -50,24 +49,15 @@ interface HistoryListProps {
   synced: boolean;
 }
 
-/** What came in and went out. It goes on asking the service while another tab hides it. */
-export function HistoryList({ txs, arrivingVesh = 0, justSent, onSendAnother, synced }: HistoryListProps) {
-  const token = useSyncExternalStore(onWalletsChange, historyToken);
-  const props = { token, txs, arrivingVesh, justSent, onSendAnother, synced };
-  return <WalletHistory key={token} {...props} />;
-}
-
 /** Fewer need no search. */
 const ROWS_WITHOUT_FILTERS = 3;
 
-interface WalletHistoryProps extends Pick<HistoryListProps, 'txs' | 'justSent' | 'onSendAnother' | 'synced'> {
-  token: string;
-  arrivingVesh: number;
-}
-
-/** The page around it is drawn again every second, with each status. A long list need not be. */
-const WalletHistory = memo(function WalletHistory(props: WalletHistoryProps) {
-  const { token, txs, arrivingVesh, justSent, onSendAnother, synced } = props;
+/**
+ * What came in and went out. It goes on asking the service while another tab hides it. The page around it is drawn again
+ * every second, with each status; a long list need not be.
+ */
+export const HistoryList = memo(function HistoryList({ txs, arrivingVesh = 0, justSent, onSendAnother, synced }: HistoryListProps) {
+  const [token] = useState(historyToken); // a change of wallet loads the page again
   const t = useT();
   const [showsAll, setShowsAll] = useState(false);
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
