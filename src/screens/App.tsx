@@ -68,8 +68,12 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const asked = settings ? undefined : walletTabOf(routeTab);
   // A payment that runs keeps its sheet, or nobody would hear how it ended.
   if (asked && asked !== tab && !engineBusy()) setTab(asked);
-  // Whoever comes back from the settings wants the wallet, not the tools that they led to.
-  if (settings && tab === 'tools') setTab('history');
+  // "Back" leaves a sheet too, and who comes back from the settings wants the wallet, not the tools that they led to.
+  const [wasInSettings, setInSettings] = useState(settings);
+  if (settings !== wasInSettings) {
+    setInSettings(settings);
+    if (settings && !engineBusy()) setTab('history');
+  }
   useEffect(() => {
     if (asked) onClearRoute();
   }, [asked, onClearRoute]);

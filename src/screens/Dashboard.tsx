@@ -8,7 +8,7 @@ import type { LocalTx } from '../stores/sentLog';
 import { isWatchOnlyWallet } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
 import { canSpendNow } from '../wallet/presentStatus';
-import { pendingInCoins } from '../wallet/statusAmounts';
+import { pendingInCoins, pendingOutCoins } from '../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from './HistoryList';
 import { ConsolidateDialog, NoteMaintenance, SettingsPane, SignaturesCard, VerifyPaymentProof } from './lazyScreens';
@@ -73,6 +73,7 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
           <HistoryList
             txs={txs}
             arrivingVesh={pendingInCoins(status)}
+            leavingVesh={pendingOutCoins(status)}
             justSent={justSent}
             {...(!isViewOnly && { onSendAnother })}
             synced={status.synced === true}

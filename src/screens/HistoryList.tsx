@@ -43,6 +43,8 @@ interface HistoryListProps {
   txs: readonly LocalTx[];
   /** Whole coins on their way in. */
   arrivingVesh?: number;
+  /** Whole coins on their way out. */
+  leavingVesh?: number;
   /** The first transaction of the last payment. */
   justSent?: string | undefined;
   onSendAnother?: ((to?: string) => void) | undefined;
@@ -56,13 +58,14 @@ const ROWS_WITHOUT_FILTERS = 3;
  * What came in and went out. It goes on asking the service while another tab hides it. The page around it is drawn again
  * every second, with each status; a long list need not be.
  */
-export const HistoryList = memo(function HistoryList({ txs, arrivingVesh = 0, justSent, onSendAnother, synced }: HistoryListProps) {
+export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
+  const { txs, arrivingVesh = 0, leavingVesh = 0, justSent, onSendAnother, synced } = props;
   const [token] = useState(historyToken); // a change of wallet loads the page again
   const t = useT();
   const [showsAll, setShowsAll] = useState(false);
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
   const [selected, setSelected] = useState<HistoryEntry>();
-  const watched = { synced, showsAll, arrivingVesh };
+  const watched = { synced, showsAll, arrivingVesh, leavingVesh };
   const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(token, watched);
   const older = useTask();
   const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);
@@ -83,7 +86,7 @@ export const HistoryList = memo(function HistoryList({ txs, arrivingVesh = 0, ju
           </Empty>
         )}
         {page && !recovering && !browserWallet()?.isOn() && (
-          <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} onStarted={startRecovery} />
+          <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} foundNothing onStarted={startRecovery} />
         )}
       </div>
     );

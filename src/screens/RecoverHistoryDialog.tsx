@@ -28,7 +28,10 @@ export function RecoverHistoryDialog({ daaScore, known = 0, onConfirm, onCancel 
   const [choice, setChoice] = useState<'date' | 'all'>(known > 0 ? 'date' : 'all');
   const [typed, setTyped] = useState({ date: '', height: known > 0 ? String(known) : '' });
   const refused = choice === 'date' && refusedStart(typed, daaScore);
-  const start = choice === 'date' && !refused ? birthdayOf(typed, daaScore) : 0;
+  const wanted = choice === 'date' && !refused ? birthdayOf(typed, daaScore) : 0;
+  // The service forgets what lies before the start: a wallet with older coins would lose them.
+  const start = known > 0 ? Math.min(wanted, known) : wanted;
+  const isTyped = Number(typed.height) > 0 || typed.date !== '';
 
   const option = (value: typeof choice, title: string, hint: string) => ({
     value,
@@ -45,7 +48,7 @@ export function RecoverHistoryDialog({ daaScore, known = 0, onConfirm, onCancel 
       {refused ? <ErrorText>{refused}</ErrorText> : <p className="note">{summary()}</p>}
       <div className="sheet-keys">
         <Button onClick={onCancel}>{t('recoverHistoryDialog.cancel')}</Button>
-        <Button kind="primary" disabled={choice === 'date' && start === 0} onClick={() => onConfirm(start || undefined)}>
+        <Button kind="primary" disabled={choice === 'date' && (Boolean(refused) || !isTyped)} onClick={() => onConfirm(start || undefined)}>
           {t('recoverHistoryDialog.agree')}
         </Button>
       </div>

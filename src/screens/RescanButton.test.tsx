@@ -50,7 +50,8 @@ test.for<[known: number, typed: [field: string, text: string][], says: string, s
   // Nothing would be found from there on.
   [827_200, [[HEIGHT, '1000001']], 'ahead of the chain (the tip is 1,000,000)', undefined],
   [827_200, [[HEIGHT, '0']], 'the whole chain', undefined],
-  [827_200, [[DATE, '2026-01-12']], 'the whole chain', undefined],
+  // The service would forget the coins before it.
+  [827_200, [[HEIGHT, '900000']], 'from DAA 827,200', 827_200],
 ])('with birthday %i and %o typed', async ([known, typed, says, start]) => {
   const onConfirm = vi.fn<(start?: number) => void>();
   await renderPage(<RecoverHistoryDialog daaScore={1_000_000} known={known} onConfirm={onConfirm} onCancel={() => {}} />);

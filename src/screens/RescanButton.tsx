@@ -37,10 +37,12 @@ interface RescanKeyProps {
   /** Its words. */
   idle: string;
   busy: string;
+  /** From the known birthday on, nothing was found: proposes to read the whole chain. */
+  foundNothing?: boolean;
   onStarted: () => void;
 }
 
-export function RescanKey({ idle, busy, onStarted }: RescanKeyProps) {
+export function RescanKey({ idle, busy, foundNothing = false, onStarted }: RescanKeyProps) {
   const [isAsking, setAsking] = useState(false);
   const task = useTask();
 
@@ -62,7 +64,7 @@ export function RescanKey({ idle, busy, onStarted }: RescanKeyProps) {
         <Suspense>
           <RecoverHistoryDialog
             daaScore={cachedStatus()?.daa_score ?? 0}
-            known={earliestBirthday()}
+            known={foundNothing ? 0 : earliestBirthday()}
             onConfirm={rescan}
             onCancel={() => setAsking(false)}
           />

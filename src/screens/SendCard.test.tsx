@@ -12,6 +12,7 @@ import { engineBusy } from '../stores/engineBusy';
 import { setBalancesHidden } from '../stores/hideBalances';
 import { loadSendDraft } from '../stores/sendDraft';
 import type { LocalTx } from '../stores/sentLog';
+import { ToastProvider } from '../ui/Toasts';
 import { usePaymentNews } from './paymentNews';
 import { RunningPayment } from './RunningPayment';
 import { SendCard } from './SendCard';
@@ -56,7 +57,9 @@ async function open(link?: string): ReturnType<typeof renderPage> {
   const status = await ann.status();
   const onSent = (rows: LocalTx[], options?: object) => sent.push([rows, options]);
   return renderPage(
-    <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} onSent={onSent} />,
+    <ToastProvider>
+      <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} onSent={onSent} />
+    </ToastProvider>,
   );
 }
 
@@ -77,6 +80,18 @@ test('pays what was reviewed, though another payment is pasted meanwhile', async
   expect(options).toEqual({ payer: ann.token, stay: false });
   expect(rows).toMatchObject([{ to: ben.address, amountTv: 2.5, feeTv: 0.03, spentTv: 2.53, preTv: 100, pending: true }]);
   expect(loadSendDraft(ann.token)).toBeUndefined();
+});
+
+test('whoever pays again after an unknown end is told that it went out before, and not twice', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  await open(`${ben.address}?amount=2.5`);
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  for (const answer of ['Check History', 'already sent']) {
+    await press('Review payment');
+    await press('Confirm & send');
+    await until(() => page().includes(answer));
+  }
+  expect(sent).toHaveLength(1);
 });
 
 test('a wallet without its key is unlocked with its phrase', async () => {

@@ -1,10 +1,11 @@
 // The payment form and its review, in one sheet.
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { type FormEvent, Suspense, useEffect, useId, useRef, useState } from 'react';
 import { statusNetwork } from '../connection/answerChecks';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { activeWalletToken } from '../connection/walletTokens';
 import '../i18n/en/app-send';
 import '../i18n/en/app-shell';
+import '../i18n/en/modules';
 import { useT } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { randomHex } from '../platform/random';
@@ -47,6 +48,7 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
   const { running, seed, setSeed, inParts, tryWhole, send } = sending;
   const error = usePaymentNews(token)?.failure || sending.error;
   const tellWhenGone = useTellWhenGone();
+  const formId = useId();
   const view = sendView(form, status, outflow);
   const tellSent = useRef(onSent); // a payment outlives many redraws of the caller
   useEffect(() => {
@@ -65,7 +67,8 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     sending.clearError();
     setPaymentNews(undefined);
   }
-  function openReview(): void {
+  function openReview(event: FormEvent): void {
+    event.preventDefault();
     if (!view.order || !token || !status?.address) return;
     clearError();
     const payer = { token, address: status.address, network: statusNetwork(status) };
@@ -88,11 +91,19 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     const next = outcome.end === 'sent' ? EMPTY_FORM : formOfRest(order, outcome.rest);
     setForm(next);
     saveSendDraft(payer.token, draftOf(next)); // also when this screen is gone: it must not offer again what was paid
+    if (outcome.end === 'sent' && outcome.parts.every(({ earlier }) => earlier)) {
+      // It was lost on its way, and the service has found it again.
+      toast.show('info', t('serverError.alreadySent', { txid: outcome.parts[0]!.txid.slice(0, 12) }));
+    }
     const now = clock.now();
     const rows = sentRows(outcome.parts, { to: order.to, ts: now, preTv, payId: `pay_${now.toString(36)}_${randomHex(3)}` });
     tellSent.current(rows, { payer: payer.token, stay: outcome.end === 'partly' });
   }
 
+  function change(changes: Partial<SendForm>): void {
+    if (changes.to !== undefined) clearError(); // it was about the other address
+    setForm((before) => ({ ...before, ...changes }));
+  }
   function close(): void {
     clearError();
     onClose();
@@ -113,17 +124,13 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
         {...sheet}
         title={t('send.title')}
         subtitle={<Spendable sompi={view.budget} />}
-        foot={<SendFormFoot view={view} onReview={openReview} />}
+        foot={<SendFormFoot view={view} formId={formId} />}
       >
         {alert}
         {seedPrompt && <div ref={typeHere}>{seedPrompt}</div>}
-        <SendFormFields
-          form={form}
-          view={view}
-          status={status}
-          takesFocus={!seedPrompt}
-          onChange={(changes) => setForm((before) => ({ ...before, ...changes }))}
-        />
+        <form className="stack" id={formId} onSubmit={openReview}>
+          <SendFormFields form={form} view={view} status={status} takesFocus={!seedPrompt} onChange={change} />
+        </form>
       </Sheet>
     );
   }

@@ -95,14 +95,14 @@ export function Spendable({ sompi }: { sompi: bigint }) {
   );
 }
 
-export function SendFormFoot({ view, onReview }: { view: SendView; onReview: () => void }) {
+export function SendFormFoot({ view, formId }: { view: SendView; formId: string }) {
   const t = useT();
   const fee = feeMessage(view);
   return (
     <>
       {fee && <p className="note">{t(fee.of, fee.values)}</p>}
       {view.isWaiting && <p className="note">{t('send.waitingForSync')}</p>}
-      <Button kind="primary" disabled={!view.order} onClick={onReview}>
+      <Button kind="primary" type="submit" form={formId} disabled={!view.order}>
         {t('send.reviewSend')}
       </Button>
     </>

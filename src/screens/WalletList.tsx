@@ -1,10 +1,10 @@
 import { type FormEvent, useState } from 'react';
 import { createWallet, selectWallet, setWalletLabel, useWallets, type WalletRegistryEntry } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
-import { getWalletAccount, hasDeviceMnemonic } from '../custody/accounts';
+import { getWalletAccount } from '../custody/accounts';
 import '../i18n/en/app-send';
 import { useT } from '../i18n/translate';
-import { addDeviceAccount } from '../stores/accountWallets';
+import { addDeviceAccount, canAddAccount } from '../stores/accountWallets';
 import { eraseWallet } from '../stores/eraseWallet';
 import { Button } from '../ui/Button';
 import { ConfirmDialog } from '../ui/ConfirmDialog';
@@ -23,6 +23,7 @@ export function WalletList() {
   const [dialog, setDialog] = useState<'rename' | 'remove'>();
   const adding = useTask();
   const removing = useTask();
+  const canAdd = canAddAccount();
   const busy = adding.busy || removing.busy;
   const reload = () => location.reload();
 
@@ -48,13 +49,13 @@ export function WalletList() {
         ))}
       </Rows>
       {(adding.error || removing.error) && <ErrorText>{adding.error || removing.error}</ErrorText>}
-      {hasDeviceMnemonic() && (
+      {canAdd && (
         <Button kind="primary" busy={adding.busy} disabled={busy} onClick={() => void adding.run(() => addDeviceAccount().then(reload))}>
           {t('switchWallet.addAccount')}
         </Button>
       )}
       <Button
-        kind={hasDeviceMnemonic() ? undefined : 'primary'}
+        kind={canAdd ? undefined : 'primary'}
         disabled={busy}
         onClick={() => {
           createWallet();

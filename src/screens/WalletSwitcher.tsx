@@ -1,9 +1,10 @@
 import { createWallet, selectWallet, useWallets, type WalletRegistryEntry } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
-import { getWalletAccount, hasDeviceMnemonic } from '../custody/accounts';
+import { getWalletAccount } from '../custody/accounts';
 import '../i18n/en/app-wallet';
 import { useT } from '../i18n/translate';
-import { addDeviceAccount } from '../stores/accountWallets';
+import { addDeviceAccount, canAddAccount } from '../stores/accountWallets';
+import { dropUnusedWallet } from '../stores/eraseWallet';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
 import { ErrorText } from '../ui/Field';
@@ -19,15 +20,17 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
   const active = activeWalletToken();
   const known = useWallets();
   const unlisted: WalletRegistryEntry[] = active ? [{ token: active, label: t('walletSwitcher.defaultLabel'), address: '', base: '' }] : [];
-  const hasPhrase = hasDeviceMnemonic();
+  const canAdd = canAddAccount();
   const reload = () => location.reload();
 
   function choose(token: string): void {
     if (token === active) return;
     selectWallet(token);
+    dropUnusedWallet(active);
     reload();
   }
   function addSeparate(): void {
+    dropUnusedWallet(active);
     createWallet();
     reload();
   }
@@ -60,16 +63,16 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
             );
           })}
         </Rows>
-        {hasPhrase && (
+        {canAdd && (
           <Button kind="primary" busy={busy} onClick={() => void run(() => addDeviceAccount().then(reload))}>
             {t('walletSwitcher.addAccount')}
           </Button>
         )}
-        <Button kind={hasPhrase ? undefined : 'primary'} disabled={busy} onClick={addSeparate}>
+        <Button kind={canAdd ? undefined : 'primary'} disabled={busy} onClick={addSeparate}>
           {t('walletSwitcher.addSeparate')}
         </Button>
         {error && <ErrorText>{error}</ErrorText>}
-        <p className="note">{t(hasPhrase ? 'walletSwitcher.hintAccounts' : 'walletSwitcher.hintSeparate')}</p>
+        <p className="note">{t(canAdd ? 'walletSwitcher.hintAccounts' : 'walletSwitcher.hintSeparate')}</p>
       </div>
     </Dialog>
   );

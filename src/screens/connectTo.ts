@@ -34,7 +34,7 @@ export async function connectService(text: string, accessToken = '', limitMs?: n
   const test = { walletToken: link?.walletToken, leavesTor: embeddedChosen() };
   const url = await found(address ? connectWalletd(address, bearer, undefined, test) : Promise.resolve(''), limitMs);
   const token = link?.walletToken && adoptWalletToken(link.walletToken);
-  if (token) upsertWallet(token);
+  if (token) upsertWallet(token, undefined, url);
   await leaveFor(url, url && bearer);
   return url;
 }

@@ -30,12 +30,13 @@ interface HistoryPages {
 interface Watched {
   synced: boolean;
   showsAll: boolean;
-  /** When this changes, there may be something new to list. */
+  /** When one of these changes, there may be something new to list. */
   arrivingVesh: number;
+  leavingVesh: number;
 }
 
 /** The history of the wallet with this token, kept up to date while the page is visible. */
-export function useHistoryPages(token: string, { synced, showsAll, arrivingVesh }: Watched): HistoryPages {
+export function useHistoryPages(token: string, { synced, showsAll, arrivingVesh, leavingVesh }: Watched): HistoryPages {
   const [newest, setNewest] = useState(() => historyCache.get(token));
   const [page, setPage] = useState(newest);
   if (newest && newest !== page && !(page && sameHistory(page, newest))) setPage(newest);
@@ -67,7 +68,7 @@ export function useHistoryPages(token: string, { synced, showsAll, arrivingVesh 
       end.abort();
       document.removeEventListener('visibilitychange', askInTurn);
     };
-  }, [token, showsAll, recovering, arrivingVesh]);
+  }, [token, showsAll, recovering, arrivingVesh, leavingVesh]);
 
   async function askOlder(offset: number): Promise<HistoryPage> {
     if (historyToken() !== token) throw new Error(t('history.incomplete'));

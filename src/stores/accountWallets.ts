@@ -5,10 +5,12 @@ import {
   clearWalletAccount,
   getDeviceMnemonic,
   getWalletAccount,
+  hasDeviceMnemonic,
   nextAccountIndex,
   releaseAccountIndex,
   rememberWalletAccount,
 } from '../custody/accounts';
+import { getBackupPending } from '../custody/backupPending';
 import { setBirthday, tokenBirthday } from '../custody/birthdays';
 import { isMnemonicSeed, networkOfAddress, storeDeviceSeed } from '../custody/deviceSeeds';
 import { accountSeedHex, addressFromSeed, fvkHex } from '../custody/signer';
@@ -20,6 +22,12 @@ import { t } from '../i18n/translate';
 import { wipeWalletState } from './walletWipe';
 
 const ADD_MS = 45_000;
+
+/** Not before the phrase is written down: another account would open without asking for that. */
+export function canAddAccount(): boolean {
+  const isUnwritten = ({ token }: { token: string }) => getWalletAccount(token) !== undefined && getBackupPending(token) !== undefined;
+  return hasDeviceMnemonic() && !listWallets().some(isUnwritten);
+}
 
 /** Makes the next account the current wallet. The page is to be loaded again afterwards. */
 export async function addDeviceAccount(): Promise<void> {

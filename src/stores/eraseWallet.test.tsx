@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { listWallets, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { createWallet, listWallets, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { getDeviceMnemonic, setDeviceMnemonic, setWalletAccount } from '../custody/accounts';
 import { parkStraySeed, resolveDeviceSeed, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
 import { accountSeedHex, addressFromSeed } from '../custody/signer';
 import { pageLocks, replaceLocks } from '../platform/lock';
-import { eraseWallet } from './eraseWallet';
+import { dropUnusedWallet, eraseWallet } from './eraseWallet';
 import { plugForget } from './walletWipe';
 import { storeViewKey } from './watchOnly';
 
@@ -74,4 +74,20 @@ test('a page that is left while databases take their time leaves no key, and a w
   expect([getDeviceMnemonic(), activeWalletToken(), listWallets().map(({ token }) => token)]).toEqual(['', B, [B]]);
   end();
   await erasing;
+});
+
+test('of the wallets that have shown no address yet, only one that was never made leaves the list', async () => {
+  const [unused, made, watched, paired] = Array.from({ length: 4 }, () => createWallet(false)) as [string, string, string, string];
+  await storeDeviceSeed(OTHER, made);
+  storeViewKey('ab'.repeat(96), watched);
+  upsertWallet(paired, undefined, 'https://service.example');
+  for (const token of [A, unused, made, watched, paired]) dropUnusedWallet(token);
+  expect(listWallets().map(({ token }) => token)).toEqual([A, made, watched, paired]);
+});
+
+test('after a wallet is removed, one that exists is opened', async () => {
+  createWallet(false);
+  upsertWallet(B, await addressOf(OTHER));
+  await eraseWallet(A);
+  expect(activeWalletToken()).toBe(B);
 });

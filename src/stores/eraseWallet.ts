@@ -5,7 +5,7 @@ import { getWalletAccount, removeDeviceMnemonic } from '../custody/accounts';
 import { findSeedForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { ensureSigner } from '../custody/signer';
-import { changeKeys, dropVaultMnemonic, dropVaultWallet, readKeys } from '../custody/vault';
+import { changeKeys, dropVaultMnemonic, dropVaultWallet, hasUnreadKeys, readKeys } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
 import { wipeWalletState } from './walletWipe';
 import { loadViewKey } from './watchOnly';
@@ -23,13 +23,21 @@ export async function eraseWallet(token: string): Promise<void> {
   await dropVaultWallet(token);
   removeWallet(token);
   const others = listWallets();
+  const next = others.find(({ address }) => address) ?? others[0]; // rather than one that was never made
   // The phrase goes with its last account, and never with a wallet that was none.
   if (isAccount && others.every((other) => getWalletAccount(other.token) === undefined)) {
     removeDeviceMnemonic();
     await dropVaultMnemonic();
   }
-  if (others[0]) selectWallet(others[0].token);
+  if (next) selectWallet(next.token);
   await wiped;
+}
+
+/** A wallet that was added, and never made, need not stay in the list when another one is chosen. */
+export function dropUnusedWallet(token = ''): void {
+  const known = listWallets().find((wallet) => wallet.token === token);
+  if (!known || known.address || known.base || loadViewKey(token)) return; // it is some service's, seen or not
+  if (!readKeys().has(token) && !hasUnreadKeys()) removeWallet(token);
 }
 
 /**

@@ -7,13 +7,13 @@ import { setWalletdBase } from '../connection/walletdBase';
 import { createWallet, listWallets, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { getDeviceMnemonic, getWalletAccount, nextAccountIndex } from '../custody/accounts';
-import { getBackupPending } from '../custody/backupPending';
+import { clearBackupPending, getBackupPending } from '../custody/backupPending';
 import { earliestBirthday } from '../custody/birthdays';
 import { getDeviceSeed, parkStraySeed, storeDeviceSeed } from '../custody/deviceSeeds';
 import * as signer from '../custody/signerModule';
 import { readKeys } from '../custody/vault';
 import { pageLocks, replaceLocks } from '../platform/lock';
-import { addDeviceAccount, restoreExtraAccounts } from './accountWallets';
+import { addDeviceAccount, canAddAccount, restoreExtraAccounts } from './accountWallets';
 import { bringWalletBack, createWalletHere } from './newWallets';
 
 const VESH = 100_000_000n;
@@ -113,6 +113,11 @@ test('from the moment its key is stored, the phrase of a new wallet is asked for
   const { address } = await createWalletHere('mainnet');
   expect(moments.length).toBeGreaterThan(1);
   expect(moments).toEqual(moments.map(() => ({ backupOf: address, account: 0 })));
+
+  // Another account would open without asking for it.
+  expect(canAddAccount()).toBe(false);
+  clearBackupPending(activeWalletToken()!);
+  expect(canAddAccount()).toBe(true);
 });
 
 /** Nothing more can be stored. */
