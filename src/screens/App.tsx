@@ -1,5 +1,5 @@
 // The wallet: what its service says decides which screen stands here.
-import { Suspense, useCallback, useEffect, useState } from 'react';
+import { Suspense, useCallback, useEffect, useReducer, useState } from 'react';
 import { activeWalletToken } from '../connection/walletTokens';
 import { adoptDeviceMnemonic } from '../custody/accounts';
 import { getDeviceSeed, seedMatchesAddress } from '../custody/deviceSeeds';
@@ -62,6 +62,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const backup = useBackupPrompt();
   const [tab, setTab] = useState<WalletTab>(walletTabOf(routeTab) ?? 'history');
   const [justSent, setJustSent] = useState<string>();
+  const [, redraw] = useReducer((times: number) => times + 1, 0);
   /** Each order has a form of its own; `to` is what it starts from. */
   const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
 
@@ -151,7 +152,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     <>
       <TopLine start={<WalletBar />}>
         <HostedNotice />
-        {status?.has_wallet && <ConnectionButton />}
+        {status?.has_wallet && <ConnectionButton onChange={redraw} />}
         <LanguageButton compact />
       </TopLine>
       <LanguageNotice />

@@ -10,8 +10,14 @@ import { connectionLabel } from './connectionModel';
 
 const ConnectionChooser = lazy(async () => ({ default: (await import('./ConnectionChooser')).ConnectionChooser }));
 
-/** `inline`: a word in a sentence. */
-export function ConnectionButton({ inline }: { inline?: boolean }) {
+interface ConnectionButtonProps {
+  /** A word in a sentence. */
+  inline?: boolean;
+  /** Another connection was chosen, and no new page needed for it. */
+  onChange?: () => void;
+}
+
+export function ConnectionButton({ inline, onChange }: ConnectionButtonProps) {
   const t = useT();
   const [open, setOpen] = useState(false);
   const [, refresh] = useReducer((count: number) => count + 1, 0);
@@ -34,7 +40,7 @@ export function ConnectionButton({ inline }: { inline?: boolean }) {
       )}
       {open && (
         <Suspense>
-          <ConnectionChooser label={label} onChange={refresh} onClose={() => setOpen(false)} />
+          <ConnectionChooser label={label} onChange={onChange ?? refresh} onClose={() => setOpen(false)} />
         </Suspense>
       )}
     </>

@@ -25,17 +25,21 @@ interface RunOnPhoneOptionProps {
   onStart: (choice: PhoneChoice) => void;
 }
 
+const storedChoice = (): PhoneChoice => ({
+  node: embeddedPrimaryNode(),
+  backupNode: embeddedBackupNode(),
+  tor: embeddedTor(),
+  fastSync: shownFastSync({ on: embeddedFastSync(), url: embeddedChainFilesUrl() }),
+});
+
 /** The wallet service on this phone: the first press shows its settings, the next one starts it. */
 export function RunOnPhoneOption({ active, busy, starting, tag, onStart }: RunOnPhoneOptionProps) {
   const t = useT();
-  const [open, setOpen] = useState(false);
-  const [node, setNode] = useState(embeddedPrimaryNode);
-  const [backup, setBackup] = useState(embeddedBackupNode);
-  const [tor, setTor] = useState(embeddedTor);
-  const [fastSync, setFastSync] = useState(() => shownFastSync({ on: embeddedFastSync(), url: embeddedChainFilesUrl() }));
-  const isSound = tor || isSoundFastSync(fastSync);
+  /** Read when it is opened: other settings may have changed it. */
+  const [choice, setChoice] = useState<PhoneChoice>();
+  const isSound = choice && (choice.tor || isSoundFastSync(choice.fastSync));
 
-  const start = () => isSound && onStart({ node: node.trim(), backupNode: backup.trim(), tor, fastSync });
+  const start = () => isSound && onStart({ ...choice, node: choice.node.trim(), backupNode: choice.backupNode.trim() });
   function submit(event: FormEvent): void {
     event.preventDefault();
     start();
@@ -48,41 +52,41 @@ export function RunOnPhoneOption({ active, busy, starting, tag, onStart }: RunOn
         text={t('runOnPhoneOption.desc')}
         tag={tag}
         active={active}
-        open={open}
+        open={choice !== undefined}
         disabled={busy}
-        onClick={() => (open ? start() : setOpen(true))}
+        onClick={() => (choice ? start() : setChoice(storedChoice()))}
       />
-      {open && (
+      {choice && (
         <form className="row-body" onSubmit={submit}>
           <TextField
             label={t('runOnPhoneOption.nodeHint')}
             placeholder={t('runOnPhoneOption.nodePlaceholder')}
             code
             disabled={busy}
-            value={node}
-            onChange={setNode}
+            value={choice.node}
+            onChange={(node) => setChoice({ ...choice, node })}
           />
           <TextField
             label={t('runOnPhoneOption.backupHint')}
             placeholder={t('runOnPhoneOption.backupPlaceholder')}
             code
             disabled={busy}
-            value={backup}
-            onChange={setBackup}
+            value={choice.backupNode}
+            onChange={(backupNode) => setChoice({ ...choice, backupNode })}
             hint={embeddedUsingBackup() && <Hint tone="warn">{t('runOnPhoneOption.onBackupNow')}</Hint>}
           />
           <Switch
             label={t('runOnPhoneOption.torTitle')}
             detail={t('runOnPhoneOption.torDesc')}
             disabled={busy}
-            checked={tor}
-            onChange={setTor}
+            checked={choice.tor}
+            onChange={(tor) => setChoice({ ...choice, tor })}
           />
           <FastSyncFields
-            value={fastSync}
-            onChange={setFastSync}
-            node={isPublicVeshNode(node) ? 'remote' : 'custom'}
-            overTor={tor}
+            value={choice.fastSync}
+            onChange={(fastSync) => setChoice({ ...choice, fastSync })}
+            node={isPublicVeshNode(choice.node) ? 'remote' : 'custom'}
+            overTor={choice.tor}
             disabled={busy}
           />
           <Button type="submit" kind="primary" busy={starting} disabled={busy || !isSound}>

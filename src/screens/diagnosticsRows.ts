@@ -1,5 +1,6 @@
 // The state of the wallet in plain English, for people who help.
 import type { ChainFileUse, WalletStatus } from '../connection/serviceRecords';
+import { cachedStatus } from '../connection/statusCache';
 import { APP_VERSION } from '../connection/versions';
 import { walletdBase } from '../connection/walletdBase';
 import { knownWalletTokens } from '../connection/walletRegistry';
@@ -36,7 +37,9 @@ function shellName(): string {
 }
 
 function statusRows(status: WalletStatus, rate: SyncRate): DiagnosticsRow[] {
-  const { daa_score = 0, chain_len = 0, scanned_blocks = 0, node_connected, spend_ready, note_count, chain_files, error } = status;
+  const { node_connected, spend_ready, note_count, chain_files, error } = status;
+  // Screens get no new status while only the chain grows.
+  const { daa_score = 0, chain_len = 0, scanned_blocks = 0 } = cachedStatus() ?? status;
   const heldBack = Math.min(rate.behind, SETTLE_MARGIN);
   const rows: (DiagnosticsRow | false)[] = [
     ['chain tip (daemon)', formatCount(Math.max(daa_score, chain_len))],

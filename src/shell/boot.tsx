@@ -13,6 +13,7 @@ import { markFirstRender } from '../diagnostics/startFacts';
 import { startLanguage } from '../i18n/language';
 import { syncTrayLabels } from '../i18n/trayLabels';
 import { clock } from '../platform/clock';
+import { callHost } from '../platform/desktopHost';
 import { logEvent, startSpan } from '../platform/eventLog';
 import { isDesktop, isPhoneApp, platformKind } from '../platform/platformKind';
 import { removeStored } from '../platform/storage';
@@ -20,7 +21,7 @@ import { AppLockScreen, Dashboard, DesktopLockScreen, FirstRunConnect, FirstRunN
 import { hideAmountsInBackground } from '../stores/backgroundSync';
 import { type PendingWatch, readPendingWatch } from '../stores/links';
 import { ensureEmbedded } from '../stores/phoneService';
-import { embeddedChosen } from '../stores/phoneServiceSettings';
+import { embeddedChosen, embeddedDebugChosen } from '../stores/phoneServiceSettings';
 import { applyStoredAppearance } from '../ui/appearance';
 import { askAhead } from '../wallet/statusLoop';
 import { AppTree } from './AppTree';
@@ -75,6 +76,8 @@ export async function bootApp(): Promise<void> {
 /** What happens before is kept in memory: the first screen goes first, but a start that hangs is written down too. */
 async function startLog(): Promise<void> {
   await clock.sleep(LOG_AFTER_MS);
+  // A desktop host forgets it when it ends.
+  if (isDesktop() && embeddedDebugChosen()) callHost('set_engine_log_level', { verbose: true }).catch(() => {});
   const { startDiagnostics } = await import('../diagnostics/startDiagnostics');
   await startDiagnostics();
 }
