@@ -2,6 +2,7 @@
 import { forgetDesktopWallet } from '../connection/desktopConfig';
 import { listWallets, removeWallet, selectWallet } from '../connection/walletRegistry';
 import { getWalletAccount, removeDeviceMnemonic } from '../custody/accounts';
+import { getBackupPending } from '../custody/backupPending';
 import { findSeedForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { ensureSigner } from '../custody/signer';
@@ -36,8 +37,8 @@ export async function eraseWallet(token: string): Promise<void> {
 /** A wallet that was added, and never made, need not stay in the list when another one is chosen. */
 export function dropUnusedWallet(token = ''): void {
   const known = listWallets().find((wallet) => wallet.token === token);
-  if (!known || known.address || known.base || loadViewKey(token)) return; // it is some service's, seen or not
-  if (!readKeys().has(token) && !hasUnreadKeys()) removeWallet(token);
+  const isSomebodys = known?.address || known?.base || loadViewKey(token) || getBackupPending(token);
+  if (known && !isSomebodys && !readKeys().has(token) && !hasUnreadKeys()) removeWallet(token);
 }
 
 /**
