@@ -34,7 +34,7 @@ import {
 } from './historyModel';
 import { HistoryRows } from './HistoryRows';
 import { RescanButton, RescanKey } from './RescanButton';
-import { historyToken, useHistoryPages } from './useHistoryPages';
+import { useHistoryPages } from './useHistoryPages';
 
 const TxDetail = lazy(async () => ({ default: (await import('./TxDetail')).TxDetail }));
 
@@ -60,13 +60,12 @@ const ROWS_WITHOUT_FILTERS = 3;
  */
 export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
   const { txs, arrivingVesh = 0, leavingVesh = 0, justSent, onSendAnother, synced } = props;
-  const [token] = useState(historyToken); // a change of wallet loads the page again
   const t = useT();
   const [showsAll, setShowsAll] = useState(false);
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
   const [selected, setSelected] = useState<HistoryEntry>();
   const watched = { synced, showsAll, arrivingVesh, leavingVesh };
-  const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(token, watched);
+  const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(watched);
   const older = useTask();
   const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);
   const words = useOwnWords();

@@ -3,6 +3,7 @@ import '../i18n/en/app-shell';
 import '../i18n/en/status';
 import { languageTag } from '../i18n/languages';
 import { currentLanguage, useT } from '../i18n/translate';
+import { clock } from '../platform/clock';
 import { Button } from '../ui/Button';
 import { ErrorText } from '../ui/Field';
 import { RadioRows } from '../ui/RadioRows';
@@ -30,8 +31,9 @@ export function RecoverHistoryDialog({ daaScore, known = 0, onConfirm, onCancel 
   const refused = choice === 'date' && refusedStart(typed, daaScore);
   const wanted = choice === 'date' && !refused ? birthdayOf(typed, daaScore) : 0;
   // The service forgets what lies before the start: a wallet with older coins would lose them.
-  const start = known > 0 ? Math.min(wanted, known) : wanted;
-  const isTyped = Number(typed.height) > 0 || typed.date !== '';
+  const start = Math.min(wanted, known || wanted);
+  // Of a date before the chain began, all of it is read.
+  const isTyped = Number(typed.height) > 0 || Date.parse(typed.date) < clock.now();
 
   const option = (value: typeof choice, title: string, hint: string) => ({
     value,

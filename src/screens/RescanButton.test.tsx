@@ -6,7 +6,7 @@ import { setBirthday } from '../custody/birthdays';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
 import { RecoverHistoryDialog } from './RecoverHistoryDialog';
-import { RescanButton } from './RescanButton';
+import { RescanButton, RescanKey } from './RescanButton';
 
 let time: TestClock;
 /** What the service was asked. */
@@ -50,6 +50,9 @@ test.for<[known: number, typed: [field: string, text: string][], says: string, s
   // Nothing would be found from there on.
   [827_200, [[HEIGHT, '1000001']], 'ahead of the chain (the tip is 1,000,000)', undefined],
   [827_200, [[HEIGHT, '0']], 'the whole chain', undefined],
+  [827_200, [[DATE, '2026-01-12']], 'the whole chain', undefined],
+  // Before the chain began.
+  [827_200, [[DATE, '2025-12-01']], 'the whole chain', 0],
   // The service would forget the coins before it.
   [827_200, [[HEIGHT, '900000']], 'from DAA 827,200', 827_200],
 ])('with birthday %i and %o typed', async ([known, typed, says, start]) => {
@@ -59,7 +62,7 @@ test.for<[known: number, typed: [field: string, text: string][], says: string, s
   expect(page()).toContain(says);
   expect(button('Agree').disabled).toBe(start === undefined);
   await press('Agree');
-  expect(onConfirm.mock.calls).toEqual(start === undefined ? [] : [[start]]);
+  expect(onConfirm.mock.calls).toEqual(start === undefined ? [] : [[start || undefined]]);
 });
 
 test('a rescan starts where the wallet does, or at the start of the chain', async () => {
@@ -77,4 +80,12 @@ test('a rescan starts where the wallet does, or at the start of the chain', asyn
   expect(asked).toEqual([{}, { birthday: 700 }]);
   expect(document.querySelector('[role=alert]')?.textContent).toContain('no such wallet');
   expect(page()).not.toContain('Rescanning');
+});
+
+test('where nothing was found from the birthday on, the whole chain is proposed', async () => {
+  setBirthday(700);
+  await renderPage(<RescanKey idle="Recover" busy="Starting" foundNothing onStarted={() => {}} />);
+  await press('Recover');
+  await press('Agree');
+  expect(asked).toEqual([{}]);
 });

@@ -13,7 +13,7 @@ const RECOVERY_POLL_MS = 2_000;
 /** A short scan is never seen, and a wallet without payments gets no rows. */
 const RECOVERY_MOST_MS = 60_000;
 
-export const historyToken = () => activeWalletToken() ?? 'default';
+const historyToken = () => activeWalletToken() ?? 'default';
 
 interface HistoryPages {
   /** Another one only when the list looks different. */
@@ -35,8 +35,9 @@ interface Watched {
   leavingVesh: number;
 }
 
-/** The history of the wallet with this token, kept up to date while the page is visible. */
-export function useHistoryPages(token: string, { synced, showsAll, arrivingVesh, leavingVesh }: Watched): HistoryPages {
+/** The history of the wallet in use, kept up to date while the page is visible. */
+export function useHistoryPages({ synced, showsAll, arrivingVesh, leavingVesh }: Watched): HistoryPages {
+  const [token] = useState(historyToken); // a change of wallet loads the page again
   const [newest, setNewest] = useState(() => historyCache.get(token));
   const [page, setPage] = useState(newest);
   if (newest && newest !== page && !(page && sameHistory(page, newest))) setPage(newest);

@@ -155,7 +155,8 @@ describe('the screen shown', () => {
     await time.pass(1_200);
     await Promise.all([trackScreen('wallet.history'), trackScreen('wallet.history')]);
     expect(getCurrentScreen()).toBe('wallet.history');
-    expect(logged().filter(({ screen }) => screen === 'wallet.history')).toMatchObject([{ ev: 'screen', cause: 'tap', lvl: 'warn', since_tap: 1_200, paint: 0, tap_to_paint: 1_200 }]);
+    const screens = logged().filter(({ screen }) => screen === 'wallet.history');
+    expect(screens).toMatchObject([{ ev: 'screen', cause: 'tap', lvl: 'warn', since_tap: 1_200, paint: 0, tap_to_paint: 1_200 }]);
   });
 
   test('is told on a page that draws no frames, too', async () => {
