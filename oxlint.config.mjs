@@ -2,29 +2,63 @@ import { defineConfig } from 'oxlint';
 
 // From the ground up: a folder may import from itself and from those before it, never from those after it.
 const folders = [
+  'ledger',
   'platform',
   'i18n',
   'ui',
-  'ledger',
   'connection',
   'custody',
   'stores',
   'engine',
   'wallet',
-  'screens',
-  'services',
-  'explorer',
-  'chat',
   'diagnostics',
+  'explorer',
+  'services',
+  'chat',
+  'screens',
   'shell',
 ];
+/** The subjects within screens/, in the same order. */
+const subjects = [
+  'contacts',
+  'backup',
+  'connect',
+  'wallets',
+  'proofs',
+  'receive',
+  'history',
+  'send',
+  'tools',
+  'lock',
+  'settings',
+  'home',
+];
 
-const importsGoUp = folders.map((folder, place) => {
-  const closed = folder === 'ledger' ? folders.filter((one) => one !== folder) : folders.slice(place + 1);
-  const regex = `^(\\.\\./)+(${[...closed, 'localnet', 'e2e', 'tools'].join('|')})/`;
-  const rule = ['error', { patterns: [{ regex, message: `src/${folder}/ stands above that folder.` }] }];
-  return { files: [`src/${folder}/**`], rules: { 'no-restricted-imports': rule } };
-});
+const importsGoUp = [
+  ...folders.map((folder) => {
+    const closed = folder === 'ledger' ? folders.filter((one) => one !== folder) : after(folders, folder);
+    return keepOut(`src/${folder}/**`, closedTo(`src/${folder}/`, [...closed, 'localnet', 'e2e', 'tools']));
+  }),
+  ...subjects.map((subject) =>
+    keepOut(
+      `src/screens/${subject}/**`,
+      closedTo(`src/screens/${subject}/`, after(subjects, subject), '\\.\\./'),
+      closedTo('src/screens/', ['shell', 'localnet', 'e2e', 'tools'], '(\\.\\./){2,}'),
+    ),
+  ),
+];
+
+function after(names, name) {
+  return names.slice(names.indexOf(name) + 1);
+}
+
+function closedTo(place, names, way = '(\\.\\./)+') {
+  return { regex: `^${way}(${names.join('|')})/`, message: `${place} stands above that folder.` };
+}
+
+function keepOut(files, ...patterns) {
+  return { files: [files], rules: { 'no-restricted-imports': ['error', { patterns }] } };
+}
 
 export default defineConfig({
   plugins: ['typescript', 'unicorn', 'oxc', 'import', 'react', 'jsx-a11y', 'promise', 'vitest'],

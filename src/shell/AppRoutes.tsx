@@ -1,6 +1,6 @@
 import { Suspense, useEffect } from 'react';
 import { isDesktop } from '../platform/platformKind';
-import { App } from '../screens/App';
+import { App } from '../screens/home/App';
 import { navigate, useRoute } from '../ui/route';
 import { useScreenName } from '../ui/screenName';
 import { BootLoader } from './BootLoader';

@@ -4,14 +4,19 @@ import { setWalletdBase } from '../connection/walletdBase';
 import { watchAutoLock } from '../custody/autoLock';
 import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
-import { AppLockScreen, DesktopLockScreen, FirstRunConnect, FirstRunNode } from '../screens/lazyScreens';
 import { refreshBackgroundSync } from '../stores/backgroundSync';
 import type { PendingWatch } from '../stores/links';
 import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChainFilesUrl, embeddedChosen, setEmbeddedFastSync } from '../stores/phoneServiceSettings';
+import { later } from '../ui/later';
 import { AppRoutes } from './AppRoutes';
 import { BootLoader } from './BootLoader';
 import { gateStep } from './gateModel';
+
+export const AppLockScreen = later(async () => (await import('../screens/lock/AppLockScreen')).AppLockScreen);
+export const DesktopLockScreen = later(async () => (await import('../screens/lock/DesktopLockScreen')).DesktopLockScreen);
+export const FirstRunNode = later(async () => (await import('../screens/connect/FirstRunNode')).FirstRunNode);
+export const FirstRunConnect = later(async () => (await import('../screens/connect/FirstRunConnect')).FirstRunConnect);
 
 const ConfirmWatch = lazy(async () => ({ default: (await import('./ConfirmWatch')).ConfirmWatch }));
 const WhatsNew = lazy(async () => ({ default: (await import('./WhatsNew')).WhatsNew }));

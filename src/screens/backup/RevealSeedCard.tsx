@@ -1,0 +1,127 @@
+// Shows the recovery phrase again, behind the app lock where there is one.
+import { type FormEvent, useState } from 'react';
+import { activeWalletToken } from '../../connection/walletTokens';
+import { getWalletAccount, hasDeviceMnemonic } from '../../custody/accounts';
+import { isMnemonicSeed, recoverySecretFor, SEED_REQUIRED } from '../../custody/deviceSeeds';
+import { appLockEnabled, appLockKind, unlockAppLock } from '../../custody/vault';
+import '../../i18n/en/app-settings';
+import { friendlyError } from '../../i18n/serverErrors';
+import { t as translate, useT } from '../../i18n/translate';
+import { Address } from '../../ui/Address';
+import { Button } from '../../ui/Button';
+import { ErrorText, Hint, TextField } from '../../ui/Field';
+import { useTask } from '../../ui/useTask';
+import { Words } from '../../ui/Words';
+import { CopyButton } from '../../ui/CopyButton';
+import { useHideWithPage } from '../../ui/useHideWithPage';
+
+/** `expectedAddress`: of the wallet whose secret is asked for. */
+export function RevealSeedCard({ expectedAddress }: { expectedAddress?: string | undefined }) {
+  const t = useT();
+  const [secret, setSecret] = useState('');
+  const [asking, setAsking] = useState(false);
+  const { busy, error, run, refuse } = useTask(reasonOf);
+  useHideWithPage(secret, setSecret);
+  const isPhrase = secret ? isMnemonicSeed(secret) : isPhraseOfDevice();
+
+  async function reveal(typed: string): Promise<void> {
+    if (appLockEnabled() && !(await unlockAppLock(typed))) {
+      throw new Error(t(appLockKind() === 'pin' ? 'revealSeedCard.wrongPin' : 'revealSeedCard.wrongPassphrase'));
+    }
+    setSecret(await recoverySecretFor(expectedAddress));
+    setAsking(false);
+  }
+  /** Opens the gate, or shuts it again. */
+  function ask(open: boolean): void {
+    refuse('');
+    setAsking(open);
+  }
+
+  return (
+    <div className="stack">
+      <h3>{t(isPhrase ? 'revealSeedCard.titlePhrase' : 'revealSeedCard.titleSeed')}</h3>
+      {secret ? (
+        <Revealed secret={secret} onHide={() => setSecret('')} />
+      ) : (
+        <>
+          <p className="note">{t(isPhrase ? 'revealSeedCard.introPhrase' : 'revealSeedCard.introSeed')}</p>
+          {asking ? (
+            <Gate busy={busy} error={error} onReveal={(typed) => void run(() => reveal(typed))} onCancel={() => ask(false)} />
+          ) : (
+            <Button onClick={() => ask(true)}>{t(isPhrase ? 'revealSeedCard.revealPhrase' : 'revealSeedCard.revealSeed')}</Button>
+          )}
+        </>
+      )}
+    </div>
+  );
+}
+
+interface GateProps {
+  busy: boolean;
+  error: string;
+  /** `typed`: what opens the app lock; "" without one. */
+  onReveal: (typed: string) => void;
+  onCancel: () => void;
+}
+
+function Gate({ busy, error, onReveal, onCancel }: GateProps) {
+  const t = useT();
+  const [typed, setTyped] = useState('');
+  const isLocked = appLockEnabled();
+  const isPin = appLockKind() === 'pin';
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    onReveal(typed);
+  }
+  return (
+    <form className="stack" onSubmit={submit}>
+      {isLocked ? (
+        <TextField
+          label={t(isPin ? 'revealSeedCard.enterPin' : 'revealSeedCard.enterPassphrase')}
+          type="password"
+          autoComplete="off"
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was asked for by the button before
+          autoFocus
+          pin={isPin}
+          value={typed}
+          onChange={setTyped}
+          error={error}
+        />
+      ) : (
+        <>
+          <Hint tone="warn">{t('revealSeedCard.privateWarn')}</Hint>
+          {error && <ErrorText>{error}</ErrorText>}
+        </>
+      )}
+      <Button type="submit" kind="primary" busy={busy} disabled={isLocked && !typed}>
+        {t(isLocked ? 'revealSeedCard.reveal' : 'revealSeedCard.privateReveal')}
+      </Button>
+      <Button disabled={busy} onClick={onCancel}>
+        {t('revealSeedCard.cancel')}
+      </Button>
+    </form>
+  );
+}
+
+function Revealed({ secret, onHide }: { secret: string; onHide: () => void }) {
+  const t = useT();
+  return (
+    <>
+      <Hint tone="warn">{t('revealSeedCard.keepPrivate')}</Hint>
+      {isMnemonicSeed(secret) ? <Words words={secret.trim().split(/\s+/)} /> : <Address>{secret.trim()}</Address>}
+      <div>
+        <CopyButton text={secret} labels={[t('revealSeedCard.copy'), t('revealSeedCard.copied')]} />
+      </div>
+      <Button onClick={onHide}>{t('revealSeedCard.hide')}</Button>
+    </>
+  );
+}
+
+function isPhraseOfDevice(): boolean {
+  return hasDeviceMnemonic() && getWalletAccount(activeWalletToken() ?? 'default') !== undefined;
+}
+
+function reasonOf(failure: unknown): string {
+  const isMissing = failure instanceof Error && failure.message === SEED_REQUIRED;
+  return isMissing ? translate('revealSeedCard.noKey') : friendlyError(failure);
+}

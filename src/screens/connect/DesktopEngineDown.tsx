@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState } from 'react';
+import { desktopRemoteBase } from '../../connection/walletdBase';
+import '../../i18n/en/app-send';
+import { useT } from '../../i18n/translate';
+import { clock, every } from '../../platform/clock';
+import { callHost } from '../../platform/desktopHost';
+import { settings } from '../../platform/settings';
+import { Button } from '../../ui/Button';
+import { ErrorText } from '../../ui/Field';
+import { Notice } from '../../ui/Notice';
+import { Scale } from '../../ui/Scale';
+import { useTask } from '../../ui/useTask';
+import { connectFar } from './connectTo';
+
+type Engine = { state: 'starting' | 'running' | 'stopped'; error: string };
+
+/** The desktop's own wallet service does not answer. This goes away by itself when it starts. */
+export function DesktopEngineDown({ requestError, tokenRejected }: { requestError: string; tokenRejected: boolean }) {
+  const t = useT();
+  const [engine, setEngine] = useState<Engine>({ state: 'stopped', error: requestError });
+  const [seconds, setSeconds] = useState(0);
+  const { busy, error, run } = useTask();
+  const hasSeenItStopped = useRef(false);
+
+  useEffect(() => {
+    const ended = new AbortController();
+    const start = clock.pageNow();
+    const look = async () => {
+      const status = await callHost('walletd_status').catch(() => undefined);
+      if (!status || ended.signal.aborted) return;
+      const state = status.starting ? 'starting' : status.running ? 'running' : 'stopped';
+      setEngine({ state, error: state === 'starting' ? '' : (status.error ?? requestError) });
+      // One that ran all the time has another trouble: loading the page again would not end.
+      if (state !== 'running') hasSeenItStopped.current = true;
+      else if (hasSeenItStopped.current && !tokenRejected && !desktopRemoteBase()) location.reload();
+    };
+    void look();
+    void every(2_000, look, ended.signal);
+    void every(1_000, () => setSeconds(Math.floor((clock.pageNow() - start) / 1_000)), ended.signal);
+    return () => ended.abort();
+  }, [requestError, tokenRejected]);
+
+  if (engine.state === 'starting') {
+    return (
+      <main className="page narrow">
+        <h1 className="title">{t('desktopEngineDown.startingTitle')}</h1>
+        <p className="quiet">{t('desktopEngineDown.startingBody')}</p>
+        <Scale />
+        <p className="note">{t('desktopEngineDown.waiting', { m: Math.floor(seconds / 60), s: seconds % 60 })}</p>
+      </main>
+    );
+  }
+  const isLost = engine.state === 'running';
+  return (
+    <main className="page narrow">
+      <h1 className="title">{t(isLost ? 'desktopEngineDown.lostTitle' : 'desktopEngineDown.notStartedTitle')}</h1>
+      <Notice tone="warn">{t(isLost ? 'desktopEngineDown.lostBody' : 'desktopEngineDown.notStartedBody')}</Notice>
+      {settings.walletService && (
+        <>
+          <p className="note">{t('desktopEngineDown.publicHint')}</p>
+          <Button busy={busy} onClick={() => void run(() => connectFar(settings.walletService).then(() => location.reload()))}>
+            {t(busy ? 'desktopEngineDown.connecting' : 'desktopEngineDown.usePublic')}
+          </Button>
+        </>
+      )}
+      <Button kind="primary" disabled={busy} onClick={() => location.reload()}>
+        {t('desktopEngineDown.retry')}
+      </Button>
+      {(error || engine.error) && <ErrorText>{error || engine.error}</ErrorText>}
+      <p className="note">{t('desktopEngineDown.retryHint')}</p>
+    </main>
+  );
+}

@@ -1,0 +1,133 @@
+// Whether the wallet service takes the chain from published files: the desktop host's, or the one on this phone.
+import { useEffect, useReducer, useState } from 'react';
+import { whileSwitchingChainSource } from '../../connection/chainSwitch';
+import { cachedWalletConfig, fetchWalletConfig, setFastSync } from '../../connection/desktopConfig';
+import { messageOf } from '../../connection/walletdErrors';
+import '../../i18n/en/screens';
+import { useT } from '../../i18n/translate';
+import type { WalletConfig } from '../../platform/desktopHostMessages';
+import { isDesktop } from '../../platform/platformKind';
+import { engineIdle } from '../../stores/engineBusy';
+import {
+  embeddedChainFilesUrl,
+  embeddedChosen,
+  embeddedFastSync,
+  embeddedPrimaryNode,
+  embeddedTor,
+  type FastSyncSetting,
+  isPublicVeshNode,
+  normalizeChainFilesUrl,
+  setEmbeddedChainFilesUrl,
+  setEmbeddedFastSync,
+} from '../../stores/phoneServiceSettings';
+import { Button } from '../../ui/Button';
+import { ErrorText, Hint } from '../../ui/Field';
+import { LinkButton } from '../../ui/LinkButton';
+import { useTask } from '../../ui/useTask';
+import { changeFastSync } from './connectTo';
+import { FastSyncFields, isSoundFastSync, shownFastSync } from './FastSyncFields';
+
+/** `a` while fast sync is in effect, else `b`. */
+export function whenFastSync<Value>(a: Value, b: Value): Value {
+  const inEffect = isDesktop() ? cachedWalletConfig()?.fast_sync !== false : embeddedFastSync() && !embeddedTor();
+  return inEffect ? a : b;
+}
+
+interface FastSyncCardProps {
+  onChange?: (() => void) | undefined;
+}
+
+export function FastSyncCard({ onChange }: FastSyncCardProps) {
+  return isDesktop() ? <DesktopFastSyncCard onChange={onChange} /> : <EngineFastSyncCard onChange={onChange} />;
+}
+
+function DesktopFastSyncCard({ onChange }: FastSyncCardProps) {
+  const config = cachedWalletConfig(); // not kept here: the connection button changes it, too
+  const [, redraw] = useReducer((times: number) => times + 1, 0);
+  useEffect(() => {
+    fetchWalletConfig().then(redraw, () => {}); // what was known stays
+  }, []);
+
+  async function apply({ on, url }: FastSyncSetting): Promise<'applied'> {
+    await engineIdle(); // the host starts its wallet service anew
+    await whileSwitchingChainSource(() => setFastSync(on, url));
+    return 'applied';
+  }
+
+  return (
+    <FastSyncForm
+      stored={{ on: config?.fast_sync ?? true, url: config?.chain_files_url ?? '' }}
+      node={config?.mode ?? 'remote'}
+      unavailable={config?.fast_sync === undefined}
+      apply={apply}
+      onChange={onChange}
+    />
+  );
+}
+
+function EngineFastSyncCard({ onChange }: FastSyncCardProps) {
+  async function apply(setting: FastSyncSetting): Promise<'applied' | 'saved'> {
+    if (embeddedChosen()) {
+      await changeFastSync(setting);
+      return 'applied';
+    }
+    setEmbeddedFastSync(setting.on);
+    setEmbeddedChainFilesUrl(setting.url);
+    return 'saved';
+  }
+
+  return (
+    <FastSyncForm
+      stored={{ on: embeddedFastSync(), url: embeddedChainFilesUrl() }}
+      node={isPublicVeshNode(embeddedPrimaryNode()) ? 'remote' : 'custom'}
+      overTor={embeddedTor()}
+      apply={apply}
+      onChange={onChange}
+    />
+  );
+}
+
+interface FastSyncFormProps extends FastSyncCardProps {
+  stored: FastSyncSetting;
+  node: WalletConfig['mode'];
+  overTor?: boolean;
+  unavailable?: boolean;
+  apply: (setting: FastSyncSetting) => Promise<'applied' | 'saved'>;
+}
+
+function FastSyncForm({ stored, node, overTor = false, unavailable = false, apply, onChange }: FastSyncFormProps) {
+  const t = useT();
+  const [edited, setEdited] = useState<FastSyncSetting>();
+  const [done, setDone] = useState<'applied' | 'saved'>();
+  const { busy, error, run } = useTask((failure) => t('fastSyncSettings.failed', { error: messageOf(failure) }));
+  const value = edited ?? shownFastSync(stored);
+  const url = normalizeChainFilesUrl(value.url);
+  const isUnchanged = value.on === stored.on && url === normalizeChainFilesUrl(stored.url);
+
+  return (
+    <div className="stack">
+      <FastSyncFields value={value} onChange={setEdited} node={node} overTor={overTor} disabled={busy || unavailable} />
+      {value.on && url && !overTor && (
+        <LinkButton disabled={busy} onClick={() => setEdited(shownFastSync({ on: true, url: '' }))}>
+          {t('fastSyncSettings.useDefault')}
+        </LinkButton>
+      )}
+      <Button
+        busy={busy}
+        disabled={unavailable || overTor || isUnchanged || !isSoundFastSync(value)}
+        onClick={() => {
+          setDone(undefined);
+          void run(async () => {
+            setDone(await apply({ on: value.on, url }));
+            setEdited(undefined);
+            onChange?.();
+          });
+        }}
+      >
+        {t(busy ? 'fastSyncSettings.applying' : 'fastSyncSettings.apply')}
+      </Button>
+      <div role="status">{done && <Hint tone="ok">{t(`fastSyncSettings.${done}`)}</Hint>}</div>
+      {error && <ErrorText>{error}</ErrorText>}
+    </div>
+  );
+}

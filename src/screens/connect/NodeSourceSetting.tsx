@@ -1,0 +1,55 @@
+import { useEffect } from 'react';
+import { cachedWalletConfig, loadDesktopConfig, setNodeSource } from '../../connection/desktopConfig';
+import { desktopRemoteBase } from '../../connection/walletdBase';
+import '../../i18n/en/app-send';
+import '../../i18n/en/app-shell';
+import { useT } from '../../i18n/translate';
+import { isOnionUrl } from '../../platform/privacyMode';
+import { Button } from '../../ui/Button';
+import { ErrorText } from '../../ui/Field';
+import { Pair, Pairs } from '../../ui/Pairs';
+import { useTask } from '../../ui/useTask';
+
+const SOURCES = {
+  local: 'nodeSourceSetting.sourceLocal',
+  custom: 'nodeSourceSetting.sourceCustom',
+  remote: 'nodeSourceSetting.sourcePublic',
+} as const;
+
+/** Which node the desktop's wallet service reads, unless another service does the reading. */
+export function NodeSourceSetting() {
+  const t = useT();
+  const { busy, error, run } = useTask();
+  // oxlint-disable-next-line react/exhaustive-deps -- once, on entry
+  useEffect(() => void run(loadDesktopConfig), []);
+  const config = cachedWalletConfig(); // not kept here: the connection button changes it, too
+  const remote = desktopRemoteBase();
+  if (remote) {
+    return (
+      <Pairs>
+        <Pair label={t('nodeSourceSetting.connectedThrough')}>
+          {t(isOnionUrl(remote) ? 'connectionButton.labelTor' : 'connectionButton.labelPublicService')}
+        </Pair>
+      </Pairs>
+    );
+  }
+  return (
+    <div className="stack">
+      {config && (
+        <>
+          <Pairs>
+            <Pair label={t('nodeSourceSetting.connectedThrough')}>{t(SOURCES[config.mode])}</Pair>
+            <Pair label={t('nodeSourceSetting.grpc')}>{config.node_addr}</Pair>
+          </Pairs>
+          <p className="note">{t('nodeSourceSetting.intro')}</p>
+          {config.mode !== 'remote' && (
+            <Button busy={busy} onClick={() => void run(() => setNodeSource('remote').then(() => location.reload()))}>
+              {t(busy ? 'nodeSourceSetting.checking' : 'nodeSourceSetting.usePublic')}
+            </Button>
+          )}
+        </>
+      )}
+      {error && <ErrorText>{error}</ErrorText>}
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import '../../i18n/en/screens';
+import { RichText } from '../../i18n/RichText';
+import { useT } from '../../i18n/translate';
+import { isDesktop, isPhoneApp, platformKind } from '../../platform/platformKind';
+import { settings } from '../../platform/settings';
+import { Notice } from '../../ui/Notice';
+
+/** Why the onion service was not reached, and what to do about it here. */
+export function OrbotHelp() {
+  if (isPhoneApp()) return <PhoneHelp />;
+  return isDesktop() ? <DesktopHelp /> : <BrowserHelp />;
+}
+
+function PhoneHelp() {
+  const t = useT();
+  const ios = platformKind() === 'ios';
+  const store = ios ? settings.orbotAppStore : settings.orbotPlayStore;
+  const steps = ios
+    ? (['orbotHelp.stepInstallIos', 'orbotHelp.stepConnectIos', 'orbotHelp.stepRetry'] as const)
+    : (['orbotHelp.stepInstall', 'orbotHelp.stepVpnMode', 'orbotHelp.stepRetry'] as const);
+  return (
+    <Notice tone="warn" role="alert">
+      <b>{t('orbotHelp.nativeTitle')}</b>
+      <p>{t('orbotHelp.nativeIntro')}</p>
+      <ol>
+        {steps.map((step, place) => (
+          <li key={step}>
+            {place + 1}. <RichText of={step} />
+          </li>
+        ))}
+      </ol>
+      {store && (
+        <a className="link" href={store} target="_blank" rel="noreferrer">
+          {t('orbotHelp.getOrbot')}
+        </a>
+      )}
+    </Notice>
+  );
+}
+
+function DesktopHelp() {
+  const t = useT();
+  return (
+    <Notice tone="warn" role="alert">
+      <b>{t('orbotHelp.desktopTitle')}</b>
+      <p>{t('orbotHelp.desktopIntro')}</p>
+      <p>
+        <RichText of="orbotHelp.desktopPorts" />
+      </p>
+      <p>
+        <RichText of="orbotHelp.desktopOwnNode" />
+      </p>
+    </Notice>
+  );
+}
+
+function BrowserHelp() {
+  const t = useT();
+  return (
+    <Notice tone="warn" role="alert">
+      <b>{t('orbotHelp.browserTitle')}</b>
+      <p>
+        <RichText of="orbotHelp.browserIntro" />
+      </p>
+      {settings.onionService && <p className="hex">{settings.onionService.replace(/\/daemon$/, '')}</p>}
+      <p>{t('orbotHelp.browserKeys')}</p>
+    </Notice>
+  );
+}

@@ -1,0 +1,208 @@
+import Check from 'lucide-react/icons/check';
+import { lazy, memo, Suspense, useMemo, useState } from 'react';
+import { browserWallet } from '../../connection/browserWallet';
+import '../../i18n/en/app-send';
+import { RichText } from '../../i18n/RichText';
+import { useT } from '../../i18n/translate';
+import { useContacts } from '../../stores/contacts';
+import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
+import type { LocalTx } from '../../stores/sentLog';
+import { useTxLabels } from '../../stores/txLabels';
+import { Bone } from '../../ui/Bone';
+import { Button } from '../../ui/Button';
+import { Chips } from '../../ui/Chips';
+import { Empty } from '../../ui/Empty';
+import { Filters, SearchField } from '../../ui/Filters';
+import { LinkButton } from '../../ui/LinkButton';
+import { Notice } from '../../ui/Notice';
+import { useTask } from '../../ui/useTask';
+import { coinsText } from '../../wallet/balance';
+import { HISTORY_LIMIT } from '../../wallet/historyRows';
+import { ArrivingNotice, useArriving } from './ArrivingNotice';
+import { ExportHistory } from './ExportHistory';
+import './HistoryList.css';
+import {
+  findEntries,
+  heldPayments,
+  type HistoryEntry,
+  historyEntries,
+  type HistoryFilter,
+  isCut,
+  type OwnWords,
+  rowCount,
+  type Wanted,
+} from './historyModel';
+import { HistoryRows } from './HistoryRows';
+import { RescanButton, RescanKey } from './RescanButton';
+import { useHistoryPages } from './useHistoryPages';
+
+const TxDetail = lazy(async () => ({ default: (await import('./TxDetail')).TxDetail }));
+
+interface HistoryListProps {
+  /** Sent from this device, the newest first. */
+  txs: readonly LocalTx[];
+  /** Whole coins on their way in. */
+  arrivingVesh?: number;
+  /** Whole coins on their way out. */
+  leavingVesh?: number;
+  /** The first transaction of the last payment. */
+  justSent?: string | undefined;
+  onSendAnother?: ((to?: string) => void) | undefined;
+  synced: boolean;
+}
+
+/** Fewer need no search. */
+const ROWS_WITHOUT_FILTERS = 3;
+
+/**
+ * What came in and went out. It goes on asking the service while another tab hides it. The page around it is drawn again
+ * every second, with each status; a long list need not be.
+ */
+export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
+  const { txs, arrivingVesh = 0, leavingVesh = 0, justSent, onSendAnother, synced } = props;
+  const t = useT();
+  const [showsAll, setShowsAll] = useState(false);
+  const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
+  const [selected, setSelected] = useState<HistoryEntry>();
+  const watched = { synced, showsAll, arrivingVesh, leavingVesh };
+  const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(watched);
+  const older = useTask();
+  const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);
+  const words = useOwnWords();
+  const entries = useMemo(() => historyEntries(page, txs), [page, txs]);
+  const arrivingNotice = arriving > 0 && <ArrivingNotice coins={arriving} />;
+  const title = <h2 className="unseen">{t('history.title')}</h2>;
+
+  if (entries.length === 0) {
+    return (
+      <div className="pane">
+        {title}
+        {arrivingNotice}
+        {!page && <RowsToCome />}
+        {page && !arrivingNotice && (
+          <Empty>
+            <p role="status">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
+          </Empty>
+        )}
+        {page && !recovering && !browserWallet()?.isOn() && (
+          <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} foundNothing onStarted={startRecovery} />
+        )}
+      </div>
+    );
+  }
+
+  const found = findEntries(entries, wanted, words);
+  const rowsLoaded = page?.rows.length ?? 0;
+  const hasMore = page !== undefined && isCut(page);
+  // Read from the last answer: the list need not be drawn again for every confirmation, but an open payment counts on.
+  const open = selected && (historyEntries(newest, txs).find(({ key }) => key === selected.key) ?? selected);
+  return (
+    <div className="pane">
+      {title}
+      {arrivingNotice}
+      {entries.some(({ tx }) => tx !== undefined && tx.txid === justSent) && (
+        <Notice icon={Check} role="status">
+          <RichText of="history.sentPrivately" />{' '}
+          {onSendAnother && <LinkButton onClick={() => onSendAnother()}>{t('history.sendAnother')}</LinkButton>}
+        </Notice>
+      )}
+      {rowsLoaded > ROWS_WITHOUT_FILTERS && <HistoryFilters wanted={wanted} onChange={setWanted} />}
+      {found.length === 0 && <p className="note history-line">{t('history.nothingMatches')}</p>}
+      <HistoryRows
+        entries={showsAll ? found : found.slice(0, HISTORY_LIMIT)}
+        words={words}
+        justSent={justSent}
+        onOpen={setSelected}
+      />
+      <footer className="stack history-foot">
+        {!showsAll && (hasMore || found.length > HISTORY_LIMIT) && (
+          <Button onClick={() => setShowsAll(true)}>
+            {hasMore ? t('history.showAllRows') : t('history.showAllN', { n: found.length })}
+          </Button>
+        )}
+        {showsAll && hasMore && (
+          <>
+            <p className="note">{t('history.truncated', { shown: rowsLoaded, total: rowCount(page) })}</p>
+            <Button busy={older.busy} onClick={() => older.run(loadOlder)}>
+              {t(older.busy ? 'history.loadingOlder' : 'history.loadOlder')}
+            </Button>
+          </>
+        )}
+        {page && <HeldNote {...heldPayments(page)} />}
+        <RescanButton label={t('history.somethingMissing')} hint={t('history.rescanHint')} />
+        <p className="note">{t('history.recoveredNote')}</p>
+        {page && rowsLoaded > 0 && <ExportHistory page={page} askOlder={askOlder} txs={txs} words={words} />}
+      </footer>
+      {open && (
+        <Suspense>
+          <TxDetail
+            row={open.row}
+            onClose={() => setSelected(undefined)}
+            onSendAgain={
+              onSendAnother &&
+              ((to) => {
+                setSelected(undefined);
+                onSendAnother(to);
+              })
+            }
+          />
+        </Suspense>
+      )}
+    </div>
+  );
+});
+
+function useOwnWords(): OwnWords {
+  const contacts = useContacts();
+  const labels = useTxLabels();
+  return { labels, names: new Map(contacts.map(({ name, address }) => [address.trim().toLowerCase(), name])) };
+}
+
+function RowsToCome() {
+  return ['11rem', '8rem', '13rem'].map((width) => (
+    <div key={width} className="txrow" aria-hidden>
+      <span className="who">
+        <Bone width={width} />
+      </span>
+      <span className="sum">
+        <Bone width="5rem" />
+      </span>
+      <span className="facts">
+        <Bone width="9rem" small />
+      </span>
+    </div>
+  ));
+}
+
+function HistoryFilters({ wanted, onChange }: { wanted: Wanted; onChange: (wanted: Wanted) => void }) {
+  const t = useT();
+  const options: { value: HistoryFilter; label: string }[] = [
+    { value: 'all', label: t('history.filterAll') },
+    { value: 'received', label: t('history.filterReceived') },
+    { value: 'sent', label: t('history.filterSent') },
+    { value: 'coinbase', label: t('history.filterMined') },
+  ];
+  return (
+    <Filters>
+      <SearchField
+        label={t('history.searchPlaceholder')}
+        value={wanted.search}
+        onChange={(search) => onChange({ ...wanted, search })}
+      />
+      <Chips
+        label={t('history.title')}
+        options={options}
+        value={wanted.filter}
+        onChange={(filter) => onChange({ ...wanted, filter })}
+      />
+    </Filters>
+  );
+}
+
+/** Coins that come back by themselves when their payment never confirms. */
+function HeldNote({ count, coins }: { count: number; coins: number }) {
+  const t = useT();
+  const hidden = useHideBalances();
+  const amount = hidden ? BALANCE_MASK : coinsText(coins);
+  return count > 0 && <p className="note">{t('history.held', { count, amount })}</p>;
+}

@@ -1,0 +1,254 @@
+// The wallet: what its service says decides which screen stands here.
+import { lazy, Suspense, useCallback, useEffect, useReducer, useState } from 'react';
+import { activeWalletToken } from '../../connection/walletTokens';
+import { adoptDeviceMnemonic } from '../../custody/accounts';
+import { getDeviceSeed, seedMatchesAddress } from '../../custody/deviceSeeds';
+import '../../i18n/en/app-shell';
+import { useT } from '../../i18n/translate';
+import { refreshBackgroundSync } from '../../stores/backgroundSync';
+import { engineBusy, engineIdle } from '../../stores/engineBusy';
+import { balancesHidden } from '../../stores/hideBalances';
+import { takePendingPaymentLink } from '../../stores/links';
+import { embeddedChosen } from '../../stores/phoneServiceSettings';
+import { addPendingTx, type LocalTx, useLocalTxs } from '../../stores/sentLog';
+import { isWatchOnlyWallet } from '../../stores/watchOnly';
+import { trimTrailingZeros } from '../../ui/amountInput';
+import { hapticSuccess, installClickHaptics } from '../../ui/haptics';
+import { later, loadScreensAhead } from '../../ui/later';
+import { LanguageButton, LanguageNotice } from '../../ui/LanguagePicker';
+import { LinkButton } from '../../ui/LinkButton';
+import { showSystemNotification } from '../../ui/notifications';
+import { Reading } from '../../ui/Reading';
+import { Scale } from '../../ui/Scale';
+import { useScreenName } from '../../ui/screenName';
+import { useToast } from '../../ui/Toasts';
+import { TopLine } from '../../ui/TopLine';
+import { balanceOf } from '../../wallet/balance';
+import { useWalletView } from '../../wallet/useWalletView';
+import { useBackupPrompt } from '../backup/backupPrompt';
+import { ConnectionButton } from '../connect/ConnectionButton';
+import { Onboarding } from '../wallets/Onboarding';
+import { usePaymentNews } from '../send/paymentNews';
+import { WalletBar } from './WalletBar';
+import { HostedNotice, WalletNotices } from './WalletNotices';
+import { type WalletTab, walletTabOf } from './walletTabs';
+
+export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
+const SendCard = later(async () => (await import('../send/SendCard')).SendCard);
+const RunningPayment = later(async () => (await import('../send/RunningPayment')).RunningPayment);
+const ReceiveCard = later(async () => (await import('../receive/ReceiveCard')).ReceiveCard);
+const SettingsPane = later(async () => (await import('../settings/SettingsPane')).SettingsPane);
+const SeedBackup = later(async () => (await import('../backup/SeedBackup')).SeedBackup);
+const WalletdSetup = later(async () => (await import('../connect/WalletdSetup')).WalletdSetup);
+const RecoverWallet = later(async () => (await import('../wallets/RecoverWallet')).RecoverWallet);
+
+/** For some only: these don't load ahead. */
+const BackgroundPermissionPrompt = lazy(async () => ({
+  default: (await import('./BackgroundPermissionPrompt')).BackgroundPermissionPrompt,
+}));
+const PreviousWalletPinger = lazy(async () => ({
+  default: (await import('../../connection/previousWalletPing')).PreviousWalletPinger,
+}));
+
+export interface AppProps {
+  /** Of the address: opens a tab once. */
+  routeTab: string | null;
+  /** The settings have an address of their own. */
+  settings: boolean;
+  /** Goes to the plain address. */
+  onClearRoute: () => void;
+}
+
+export function App({ routeTab, settings, onClearRoute }: AppProps) {
+  const t = useT();
+  const { view, loop } = useWalletView(useTellReceived());
+  const { status, reachable } = view;
+  const txs = useLocalTxs();
+  const backup = useBackupPrompt();
+  const [tab, setTab] = useState<WalletTab>(walletTabOf(routeTab) ?? 'history');
+  const [justSent, setJustSent] = useState<string>();
+  const [, redraw] = useReducer((times: number) => times + 1, 0);
+  /** Each order has a form of its own; `to` is what it starts from. */
+  const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
+
+  const asked = settings ? undefined : walletTabOf(routeTab);
+  // A payment that runs keeps its sheet, or nobody would hear how it ended.
+  if (asked && asked !== tab && !engineBusy()) setTab(asked);
+  // "Back" leaves a sheet too, and who comes back from the settings wants the wallet, not the tools that they led to.
+  const [wasInSettings, setInSettings] = useState(settings);
+  if (settings !== wasInSettings) {
+    setInSettings(settings);
+    if (settings && !engineBusy()) setTab('history');
+  }
+  useEffect(() => {
+    if (asked) onClearRoute();
+  }, [asked, onClearRoute]);
+  useScreenName(`wallet.${settings ? 'settings' : tab}`);
+  useEffect(installClickHaptics, []);
+  const isKnown = reachable !== undefined;
+  useEffect(() => {
+    if (isKnown) void loadScreensAhead();
+  }, [isKnown]);
+  useEffect(() => void refreshBackgroundSync(), []);
+  useAnotherTabsWallet();
+  usePhraseOfDevice(status?.address);
+
+  const show = (next: WalletTab) => {
+    setTab(next);
+    if (next !== 'history') setJustSent(undefined);
+  };
+  const sendTo = useCallback((to?: string) => {
+    if (isWatchOnlyWallet()) return;
+    setJustSent(undefined);
+    setOrder(({ id }) => ({ id: id + 1, to }));
+    setTab('send');
+  }, []);
+  usePaymentLinks(sendTo, tab);
+  const news = usePaymentNews(activeWalletToken());
+  // The form says what became of a payment that nobody saw end.
+  if (news?.failure !== undefined && tab !== 'send') setTab('send');
+
+  const hasWallet = reachable === true && status?.has_wallet === true;
+  const isOpen = hasWallet && !backup.prompt;
+  const close = () => !engineBusy() && setTab('history');
+
+  function takeSent(rows: readonly LocalTx[], { payer, stay }: { payer: string; stay: boolean }): void {
+    for (const row of rows) addPendingTx(row, payer);
+    void refreshBackgroundSync();
+    setJustSent(rows[0]?.txid);
+    if (stay) return;
+    setTab('history');
+    hapticSuccess();
+    void loop.poll();
+  }
+
+  /** A new wallet opens with its balance, also when it was added in the settings. */
+  function openNew(): void {
+    onClearRoute();
+    void loop.poll();
+  }
+  function backedUp(): void {
+    backup.done();
+    openNew();
+  }
+
+  function body() {
+    if (reachable === undefined && !status) return <Connecting />;
+    if (!reachable) return <WalletdSetup error={view.failure ?? ''} tokenRejected={view.tokenRejected} />;
+    if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
+    if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={() => loop.startOver()} />;
+    if (!status?.has_wallet) return <Onboarding status={status} onCreated={backup.ask} onImported={openNew} />;
+    if (settings) {
+      return (
+        <main className="page narrow">
+          <h1 className="unseen">{t('app.settingsAria')}</h1>
+          <div className="helpers">
+            <LinkButton onClick={onClearRoute}>{t('app.backToWallet')}</LinkButton>
+          </div>
+          <SettingsPane status={status} />
+        </main>
+      );
+    }
+    const rest = { txs, tab, justSent, stalled: view.stalled, onTab: show, onSendAnother: sendTo, onRefresh: () => void loop.poll() };
+    return <Dashboard status={status} {...rest} />;
+  }
+
+  return (
+    <>
+      <TopLine start={<WalletBar />}>
+        <HostedNotice />
+        {status?.has_wallet && <ConnectionButton onChange={redraw} />}
+        <LanguageButton compact />
+      </TopLine>
+      <LanguageNotice />
+      <WalletNotices hasWallet={status?.has_wallet} />
+      <Suspense fallback={<Connecting />}>{body()}</Suspense>
+      <Suspense>
+        {status?.has_wallet && <PreviousWalletPinger />}
+        {embeddedChosen() && <BackgroundPermissionPrompt />}
+      </Suspense>
+      <Suspense>
+        {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
+        {isOpen && news?.running && <RunningPayment review={news.review} running={news.running} status={status} />}
+        {isOpen && tab === 'send' && !news?.running && !isWatchOnlyWallet() && (
+          <SendCard
+            key={order.id}
+            status={status}
+            outflow={balanceOf(status, txs).outflow}
+            prefillTo={order.to}
+            onPrefillConsumed={() => setOrder(({ id }) => ({ id }))}
+            onSent={takeSent}
+            onClose={close}
+          />
+        )}
+      </Suspense>
+    </>
+  );
+}
+
+function Connecting() {
+  const t = useT();
+  return (
+    <main className="page split opening">
+      <Reading across scale={<Scale />} />
+      <section className="stack stack-close" role="status">
+        <h1 className="display">{t('app.connectTitle')}</h1>
+        <p className="quiet">
+          {t('app.connectPillZk')} · {t('app.connectPillSync')}
+        </p>
+      </section>
+    </main>
+  );
+}
+
+function useTellReceived() {
+  const t = useT();
+  const toasts = useToast();
+  return (amountTv: number, whileAway: boolean) => {
+    const amount = trimTrailingZeros(amountTv.toFixed(8));
+    const hidden = balancesHidden();
+    if (!whileAway) {
+      const body = hidden ? t('app.receivedNotifBodyHidden') : t('app.receivedNotifBody', { amount });
+      showSystemNotification(t('app.receivedNotifTitle'), body);
+    }
+    toasts.show('good', hidden ? t('app.receivedToastHidden') : t('app.receivedToast', { amount }));
+    hapticSuccess();
+  };
+}
+
+/** Another tab has chosen another wallet, or removed this one: nobody may be given its address any more. */
+function useAnotherTabsWallet(): void {
+  useEffect(() => {
+    const token = activeWalletToken();
+    const follow = ({ key, newValue }: StorageEvent) => {
+      if (key === 'wallet_token' && (newValue ?? undefined) !== token) void engineIdle().then(() => location.reload());
+    };
+    window.addEventListener('storage', follow);
+    return () => window.removeEventListener('storage', follow);
+  }, []);
+}
+
+/** Opens the form with a payment link that came from outside. One that comes during a payment waits for its end. */
+function usePaymentLinks(open: (link: string) => void, tab: WalletTab): void {
+  useEffect(() => {
+    const take = () => {
+      const link = engineBusy() ? undefined : takePendingPaymentLink();
+      if (link) open(link);
+    };
+    take();
+    window.addEventListener('vesh-payment-link', take);
+    return () => window.removeEventListener('vesh-payment-link', take);
+  }, [open, tab]);
+}
+
+/** A device that has a wallet's phrase can make further accounts from it. */
+function usePhraseOfDevice(address: string | null | undefined): void {
+  useEffect(() => {
+    const [token, seed] = [activeWalletToken(), getDeviceSeed()];
+    if (!token || !seed || !address) return;
+    const adopt = async () => {
+      if (await seedMatchesAddress(seed, address)) await adoptDeviceMnemonic(token, seed);
+    };
+    adopt().catch(() => {}); // tried again the next time
+  }, [address]);
+}

@@ -1,0 +1,305 @@
+import type { ReactNode } from 'react';
+import { browserWallet } from '../../connection/browserWallet';
+import type { WalletStatus } from '../../connection/serviceRecords';
+import { cachedStatus } from '../../connection/statusCache';
+import '../../i18n/en/app-shell';
+import '../../i18n/en/status';
+import { languageTag } from '../../i18n/languages';
+import { RichText } from '../../i18n/RichText';
+import { currentLanguage, useT } from '../../i18n/translate';
+import { FEE_CAP_SOMPI, SOMPI_PER_COIN } from '../../ledger/fees';
+import { BALANCE_MASK, toggleHideBalances, useHideBalances } from '../../stores/hideBalances';
+import { loadLastKnown } from '../../stores/lastKnown';
+import { hasRecentLocalTx, type LocalTx } from '../../stores/sentLog';
+import { isWatchOnlyWallet } from '../../stores/watchOnly';
+import { Dial } from '../../ui/Dial';
+import { useAnimatedNumber, useElapsedSeconds, useHeldAmount, useStickyFlag } from '../../ui/displayHooks';
+import { LinkButton } from '../../ui/LinkButton';
+import { Notice } from '../../ui/Notice';
+import { Reading } from '../../ui/Reading';
+import { Scale } from '../../ui/Scale';
+import { Status } from '../../ui/Status';
+import { type Balance, balanceOf, coinsText, isRebuilding, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
+import { daemonErrorText } from '../../wallet/daemonError';
+import { fmtEtaText, formatStatusDuration } from '../../wallet/durations';
+import { looksLikeProgress, presentStatus, scanFraction, type StatusPresentation } from '../../wallet/presentStatus';
+import { formatUsd, usePrice } from '../../wallet/price';
+import { useSyncEta } from '../../wallet/scanEta';
+import { pendingChangeCoins, pendingInCoins } from '../../wallet/statusAmounts';
+
+const NOTICE_MS = 10_000;
+/** Of one transaction at most, in whole coins. */
+const MERGE_FEE = FEE_CAP_SOMPI / SOMPI_PER_COIN;
+
+interface BalanceHeroProps {
+  status: WalletStatus;
+  /** Sent from this device. */
+  txs: readonly LocalTx[];
+  /** The service has not answered for a few seconds. */
+  stalled: boolean;
+  onManageNotes?: (() => void) | undefined;
+}
+
+export function BalanceHero({ status, txs, stalled, onManageNotes }: BalanceHeroProps) {
+  const lastKnown = loadLastKnown();
+  const warming = useStickyFlag(status.warming === true, 6_000);
+  const warmingSeconds = useElapsedSeconds(warming);
+  const etaSeconds = useSyncEta(status.scanned_blocks ?? 0, status.chain_len ?? 0, !status.synced);
+  const shown = presentStatus(
+    statusFacts(status, {
+      cached: cachedStatus(),
+      isBalanceKnown: lastKnown !== undefined,
+      viewOnly: isWatchOnlyWallet(),
+      inBrowser: browserWallet()?.isOn() === true,
+      etaSeconds,
+      warming,
+      warmingSeconds,
+    }),
+  );
+  const props = { status, shown, lastKnown: lastKnown?.balanceTv };
+  return isRebuilding(status, lastKnown) ? (
+    <Rebuilding {...props} />
+  ) : (
+    <Known {...props} txs={txs} stalled={stalled} etaSeconds={etaSeconds} onManageNotes={onManageNotes} />
+  );
+}
+
+const grouped = (count: number) => count.toLocaleString(languageTag(currentLanguage()));
+
+interface FaceProps {
+  status: WalletStatus;
+  shown: StatusPresentation;
+  lastKnown: number | undefined;
+}
+
+/** While the balance is found from the start, or after it was lost. */
+function Rebuilding({ status, shown, lastKnown }: FaceProps) {
+  const t = useT();
+  const hidden = useHideBalances();
+  const place = scanPlace(status, cachedStatus());
+  const amount = lastKnown === undefined ? '—' : coinsText(lastKnown);
+  const found = hidden ? BALANCE_MASK : coinsText(Number(status.balance_tv || 0));
+  const eta = shown.eta ? ` · ${shown.eta}` : '';
+  return (
+    <>
+      <BalanceDial amount={hidden ? undefined : amount}>
+        <NoValue />
+      </BalanceDial>
+      <Reading
+        across
+        scale={
+          <Scale
+            at={scanFraction(place.scanned, place.total, place.from) ?? 0}
+            label={t(lastKnown === undefined ? 'balanceHero.ariaScanning' : 'balanceHero.ariaRebuilding')}
+          />
+        }
+      >
+        <Status tone="busy">
+          {lastKnown !== undefined && t('balanceHero.lastConfirmed')}
+          {shown.label}
+          {shown.pctFine && ` · ${shown.pctFine}`}
+        </Status>
+        <p className="note">
+          {shown.detail} {t('balanceHero.keepsGoing')}
+        </p>
+        <p className="note">
+          {place.resumes
+            ? t('balanceHero.resuming', { block: grouped(place.scanned) })
+            : t('balanceHero.foundSoFar', { amount: found }) + eta}
+          {shown.progress && (
+            <>
+              <br />
+              {t('balanceHero.blockOf', { scanned: grouped(shown.progress.scanned), total: grouped(shown.progress.total) })}
+            </>
+          )}
+        </p>
+        <MissingHistory status={status} texts={['balanceHero.prunedRebuild', 'balanceHero.prunedRebuildFrom']} />
+      </Reading>
+    </>
+  );
+}
+
+interface KnownProps extends FaceProps {
+  txs: readonly LocalTx[];
+  stalled: boolean;
+  etaSeconds: number | undefined;
+  onManageNotes: (() => void) | undefined;
+}
+
+function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: KnownProps) {
+  const t = useT();
+  const hidden = useHideBalances();
+  const price = usePrice();
+  const balance = balanceOf(status, txs);
+  const notes = status.note_count ?? 0;
+  const notesText = t('app.notesManage', { count: notes, n: notes });
+  const decimals = coinsText(balance.total).split('.')[1]?.length ?? 0;
+  const moving = useAnimatedNumber(balance.total);
+  const isSyncing = useStickyFlag(!status.synced, 5_000);
+  const usd = hidden ? undefined : formatUsd(balance.total, price);
+  const scanned = scanFraction(status.scanned_blocks ?? 0, status.chain_len ?? 0, status.birthday);
+
+  return (
+    <>
+      <BalanceDial amount={hidden ? undefined : moving.toFixed(decimals)}>
+        {usd ? <bdi className="num">≈ {usd}</bdi> : <NoValue />}
+        {onManageNotes && notes >= 2 && (
+          <LinkButton aria-label={`${t('app.notesAria')}: ${notesText}`} onClick={onManageNotes}>
+            {notesText}
+          </LinkButton>
+        )}
+      </BalanceDial>
+      <Reading
+        across
+        scale={
+          isSyncing ? (
+            <Scale at={status.synced ? 1 : (scanned ?? 0)} label={t('balanceHero.ariaSync')} />
+          ) : (
+            <Scale at={balance.total > 0 ? Math.min(1, balance.ready / balance.total) : 0} dark={balance.total === 0} />
+          )
+        }
+      >
+        <StatusLine shown={shown} stalled={stalled} />
+        {shown.phase === 'almost-ready' && <p className="note">{shown.detail}</p>}
+        <Movements status={status} txs={txs} balance={balance} shown={shown} />
+        {isSyncing && !status.synced && (
+          <p className="note">
+            {t('balanceHero.scanning')}
+            {etaSeconds !== undefined && ` ${fmtEtaText(etaSeconds)}.`}
+          </p>
+        )}
+        <MissingHistory status={status} texts={['balanceHero.lowerBound', 'balanceHero.lowerBoundFrom']} />
+        {status.error && !looksLikeProgress(status.error) && <ServiceError error={status.error} />}
+      </Reading>
+    </>
+  );
+}
+
+/** Keeps its line, so that nothing moves when the value comes. */
+const NoValue = () => <span aria-hidden>&nbsp;</span>;
+
+function BalanceDial({ amount, children }: { amount: string | undefined; children?: ReactNode }) {
+  const t = useT();
+  return (
+    <Dial
+      label={t('balanceHero.label')}
+      amount={amount}
+      toggleLabel={t(amount === undefined ? 'balanceHero.showBalance' : 'balanceHero.hideBalance')}
+      onToggle={toggleHideBalances}
+    >
+      {children}
+    </Dial>
+  );
+}
+
+function StatusLine({ shown, stalled }: { shown: StatusPresentation; stalled: boolean }) {
+  const t = useT();
+  if (shown.tone === 'busy') {
+    const words = [shown.label, shown.pctFine].filter(Boolean).join(' ');
+    return <Status tone="busy">{[words, shown.eta].filter(Boolean).join(' · ')}</Status>;
+  }
+  return stalled ? <Status tone="stale">{t('balanceHero.notUpdating')}</Status> : <Status tone="ready">{shown.label}</Status>;
+}
+
+interface MovementsProps {
+  status: WalletStatus;
+  txs: readonly LocalTx[];
+  balance: Balance;
+  shown: StatusPresentation;
+}
+
+/** What comes back, arrives, leaves and matures. Each stays long enough to be read. */
+function Movements({ status, txs, balance, shown }: MovementsProps) {
+  const t = useT();
+  const hidden = useHideBalances();
+  const text = (coins: number) => (hidden ? BALANCE_MASK : coinsText(coins));
+  const change = useHeldAmount(pendingChangeCoins(status), NOTICE_MS);
+  const arriving = useHeldAmount(pendingInCoins(status), NOTICE_MS);
+  const pending = txs.filter((tx) => tx.pending);
+  // Without the fees, as the history has it. A merge of notes costs a fee alone, and is no payment.
+  const isMerge = pending.length === 0 && balance.outflow <= MERGE_FEE;
+  const sent = useHeldAmount(isMerge ? 0 : pending.reduce((coins, { feeTv }) => coins - feeTv, balance.outflow), NOTICE_MS);
+  // The service counts a payment as outgoing from the moment it leaves: only the chain confirms it.
+  const isConfirmed = pending.length > 0 ? pending.every(({ confs = 0 }) => confs >= 1) : balance.outflow <= NOTHING;
+
+  const announced = change.shown ? change.amount : arriving.shown ? arriving.amount : 0;
+  const isOwn = hasRecentLocalTx(txs);
+  const changeKey = isOwn ? 'balanceHero.changeFromPayment' : 'balanceHero.changeOwnTx';
+  // A service that tells change apart means somebody else's coins by what arrives.
+  const isOwnArriving = isOwn && status.pending_change_tv === undefined;
+  const arrivingKey = isOwnArriving ? 'balanceHero.changeFromPayment' : 'balanceHero.arrivingIncluded';
+  const onWay = pending.length > 1 ? 'balanceHero.sentOnWayMany' : 'balanceHero.sentOnWay';
+  return (
+    <>
+      {announced > 0 && (
+        <p className="note">
+          <em>{t(change.shown ? changeKey : arrivingKey, { amount: text(announced) })}</em>
+        </p>
+      )}
+      {sent.shown && (
+        <p className="note">
+          <em>{t(isConfirmed ? 'balanceHero.sentConfirmed' : onWay, { amount: text(sent.amount), n: pending.length })}</em>
+        </p>
+      )}
+      <Maturing
+        rest={Math.max(0, balance.unready - announced)}
+        isAnnounced={balance.unready > NOTHING}
+        etaSeconds={status.maturing_eta_secs ?? 0}
+        canSpend={shown.canSpend}
+        isReady={shown.phase === 'ready'}
+        spendable={text(balance.ready)}
+        text={text}
+      />
+    </>
+  );
+}
+
+interface MaturingProps {
+  rest: number;
+  isAnnounced: boolean;
+  etaSeconds: number;
+  canSpend: boolean;
+  isReady: boolean;
+  spendable: string;
+  text: (coins: number) => string;
+}
+
+function Maturing({ rest, isAnnounced, etaSeconds, canSpend, isReady, spendable, text }: MaturingProps) {
+  const t = useT();
+  if (rest <= NOTHING) {
+    return isAnnounced && canSpend ? <p className="note">{t('balanceHero.readyOnly', { spendable })}</p> : null;
+  }
+  const known = etaSeconds > 0 ? 'balanceHero.maturingEta' : 'balanceHero.readyAndArriving';
+  const values = { maturing: text(rest), spendable, eta: formatStatusDuration(etaSeconds) };
+  return (
+    <p className="note">
+      <RichText of={canSpend || isReady ? known : 'balanceHero.arrivingOnly'} values={values} />
+    </p>
+  );
+}
+
+type Pruned = 'balanceHero.prunedRebuild' | 'balanceHero.prunedRebuildFrom' | 'balanceHero.lowerBound' | 'balanceHero.lowerBoundFrom';
+
+/** `texts`: without and with the block from which the node has everything. */
+function MissingHistory({ status, texts }: { status: WalletStatus; texts: readonly [Pruned, Pruned] }) {
+  const { missing_history, history_from_daa: from } = status;
+  if (!missing_history) return null;
+  return (
+    <Notice tone="warn">
+      {from === undefined ? <RichText of={texts[0]} /> : <RichText of={texts[1]} values={{ block: grouped(from) }} />}
+    </Notice>
+  );
+}
+
+function ServiceError({ error }: { error: string }) {
+  const t = useT();
+  return (
+    <Notice tone="bad">
+      {t(daemonErrorText(error))}
+      <details>
+        <summary>{t('daemonError.details')}</summary>
+        <span className="code">{error}</span>
+      </details>
+    </Notice>
+  );
+}

@@ -1,0 +1,111 @@
+import { lazy, Suspense, useState } from 'react';
+import { browserWallet } from '../../connection/browserWallet';
+import type { WalletStatus } from '../../connection/serviceRecords';
+import '../../i18n/en/app-shell';
+import { useT } from '../../i18n/translate';
+import { isDesktop } from '../../platform/platformKind';
+import type { LocalTx } from '../../stores/sentLog';
+import { isWatchOnlyWallet } from '../../stores/watchOnly';
+import { Button } from '../../ui/Button';
+import { later } from '../../ui/later';
+import { canSpendNow } from '../../wallet/presentStatus';
+import { pendingInCoins, pendingOutCoins } from '../../wallet/statusAmounts';
+import { BalanceHero } from './BalanceHero';
+import { HistoryList } from '../history/HistoryList';
+import { WalletPanes } from './WalletPanes';
+import type { WalletTab } from './walletTabs';
+
+const SettingsPane = later(async () => (await import('../settings/SettingsPane')).SettingsPane);
+const SignaturesCard = later(async () => (await import('../proofs/SignaturesCard')).SignaturesCard);
+const VerifyPaymentProof = later(async () => (await import('../proofs/VerifyPaymentProof')).VerifyPaymentProof);
+const NoteMaintenance = later(async () => (await import('../send/NoteMaintenance')).NoteMaintenance);
+const ConsolidateDialog = later(async () => (await import('../send/ConsolidateDialog')).ConsolidateDialog);
+
+const UpdateBanners = lazy(async () => ({ default: (await import('./UpdateBanners')).UpdateBanners }));
+
+interface DashboardProps {
+  status: WalletStatus;
+  txs: readonly LocalTx[];
+  stalled: boolean;
+  tab: WalletTab;
+  onTab: (tab: WalletTab) => void;
+  /** The first transaction of the last payment. */
+  justSent: string | undefined;
+  onSendAnother: (to?: string) => void;
+  /** Asks for the status at once. */
+  onRefresh: () => void;
+}
+
+export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
+  const t = useT();
+  const isViewOnly = isWatchOnlyWallet();
+  const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
+  const [isManaging, setManaging] = useState(false);
+  const canManage = canSend && !isViewOnly && !browserWallet()?.isOn();
+  return (
+    <main className="page">
+      <h1 className="unseen">{t('app.overviewAria')}</h1>
+      {isDesktop() && (
+        <Suspense>
+          <UpdateBanners />
+        </Suspense>
+      )}
+      <section className="stack split" aria-label={t('app.overviewAria')}>
+        <BalanceHero
+          status={status}
+          txs={txs}
+          stalled={stalled}
+          onManageNotes={canManage ? () => setManaging(true) : undefined}
+        />
+        <div className="keys doing">
+          <Button aria-label={t('app.receiveAria')} onClick={() => onTab('receive')}>
+            {t('app.receive')}
+          </Button>
+          {isViewOnly ? (
+            <p className="note" role="status">
+              <b>{t('app.viewOnly')}</b> · {t('app.viewOnlyDetail')}
+            </p>
+          ) : (
+            <Button kind="primary" aria-label={t('app.sendAria')} disabled={!canSend} onClick={() => onTab('send')}>
+              {t('app.send')}
+            </Button>
+          )}
+        </div>
+      </section>
+      <WalletPanes
+        tab={tab}
+        onTab={onTab}
+        history={
+          <HistoryList
+            txs={txs}
+            arrivingVesh={pendingInCoins(status)}
+            leavingVesh={pendingOutCoins(status)}
+            justSent={justSent}
+            {...(!isViewOnly && { onSendAnother })}
+            synced={status.synced === true}
+          />
+        }
+        others={{
+          signatures: () => <SignaturesCard status={status} />,
+          tools: () => <VerifyPaymentProof />,
+          settings: () => <SettingsPane status={status} />,
+        }}
+      />
+      <Suspense>
+        {!isViewOnly && (
+          <NoteMaintenance status={status} busy={isManaging || tab === 'send' || justSent !== undefined} onMerged={onRefresh} />
+        )}
+        {isManaging && (
+          <ConsolidateDialog
+            status={status}
+            onClose={() => setManaging(false)}
+            onDone={() => {
+              setManaging(false);
+              onRefresh();
+            }}
+          />
+        )}
+      </Suspense>
+    </main>
+  );
+}

@@ -1,0 +1,114 @@
+// What a user should know about where this wallet runs. Each stands in a line of its own and goes when it is dismissed.
+import ShieldAlert from 'lucide-react/icons/shield-alert';
+import { Fragment, type ReactNode, useEffect, useState } from 'react';
+import { checkDesktopUpdate, type Release } from '../../connection/desktopUpdate';
+import { APP_VERSION } from '../../connection/versions';
+import '../../i18n/en/app-shell';
+import '../../i18n/en/app-wallet';
+import { RichText } from '../../i18n/RichText';
+import { useT } from '../../i18n/translate';
+import { isDesktop, isPhoneApp } from '../../platform/platformKind';
+import { settings } from '../../platform/settings';
+import { getStored, setStored } from '../../platform/storage';
+import { setUnrestoredAccounts, useUnrestoredAccounts } from '../../stores/unrestoredAccounts';
+import { Icon } from '../../ui/Icon';
+import { LinkButton } from '../../ui/LinkButton';
+import { Notice } from '../../ui/Notice';
+
+const IOS_DISMISSED = 'ios_install_notice_dismissed';
+const UPDATE_DISMISSED = 'desktop_update_dismissed';
+
+export function WalletNotices({ hasWallet }: { hasWallet: boolean | undefined }) {
+  return (
+    <>
+      {hasWallet !== undefined && <IosInstallNotice hasWallet={hasWallet} />}
+      <DesktopUpdateNotice />
+      <UnrestoredAccountsNotice />
+    </>
+  );
+}
+
+function UnrestoredAccountsNotice() {
+  const t = useT();
+  const accounts = useUnrestoredAccounts();
+  if (accounts.length === 0) return null;
+  return (
+    <Notice tone="bad" role="alert">
+      {t('onboard.accountsNotRestored', { accounts: accounts.join(', ') })}{' '}
+      <LinkButton onClick={() => setUnrestoredAccounts([])}>{t('app.close')}</LinkButton>
+    </Notice>
+  );
+}
+
+/** For the top line. */
+export function HostedNotice() {
+  if (isDesktop() || isPhoneApp() || !settings.downloads) return null;
+  return (
+    <p className="pick pick-quiet wide-only" role="note">
+      <Icon of={ShieldAlert} />
+      <span>
+        <RichText of="hostedNotice.browserWallet" tags={{ b: <Fragment />, a: <OutsideLink href={settings.downloads} /> }} />
+      </span>
+    </p>
+  );
+}
+
+function OutsideLink({ href, children }: { href: string; children?: ReactNode }) {
+  return (
+    <a className="link" href={href} target="_blank" rel="noreferrer">
+      {children}
+    </a>
+  );
+}
+
+function DesktopUpdateNotice() {
+  const t = useT();
+  const [release, setRelease] = useState<Release>();
+  useEffect(() => {
+    let isGone = false;
+    void checkDesktopUpdate(APP_VERSION).then((found) => {
+      if (!isGone && found?.version !== getStored(UPDATE_DISMISSED)) setRelease(found);
+    });
+    return () => {
+      isGone = true;
+    };
+  }, []);
+  if (!release) return null;
+  const dismiss = () => {
+    setStored(UPDATE_DISMISSED, release.version);
+    setRelease(undefined);
+  };
+  return (
+    <Notice tone="warn" role="note">
+      {t('desktopUpdateNotice.available', { version: release.version, current: APP_VERSION })}{' '}
+      <OutsideLink href={release.url}>{t('desktopUpdateNotice.download')}</OutsideLink>{' '}
+      <LinkButton onClick={dismiss}>{t('desktopUpdateNotice.later')}</LinkButton>
+    </Notice>
+  );
+}
+
+/** A copy on the Home Screen has a storage of its own. */
+function IosInstallNotice({ hasWallet }: { hasWallet: boolean }) {
+  const t = useT();
+  const [dismissed, setDismissed] = useState(() => getStored(IOS_DISMISSED) === '1');
+  const installed = isStandalone();
+  if (dismissed || isDesktop() || isPhoneApp() || !isIosDevice() || installed === hasWallet) return null;
+  const dismiss = () => {
+    setStored(IOS_DISMISSED, '1');
+    setDismissed(true);
+  };
+  return (
+    <Notice tone="warn" role="note">
+      {t(installed ? 'iosInstallNotice.installedCopy' : 'iosInstallNotice.beforeInstall')}{' '}
+      <LinkButton onClick={dismiss}>{t('iosInstallNotice.gotIt')}</LinkButton>
+    </Notice>
+  );
+}
+
+export function isStandalone(): boolean {
+  return 'standalone' in navigator ? navigator.standalone === true : matchMedia('(display-mode: standalone)').matches;
+}
+
+export function isIosDevice({ userAgent, maxTouchPoints } = navigator): boolean {
+  return /iPhone|iPad|iPod/.test(userAgent) || (userAgent.includes('Macintosh') && maxTouchPoints > 1);
+}

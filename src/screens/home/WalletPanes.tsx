@@ -1,0 +1,71 @@
+// What stands below the balance: tabs, and the pane that one of them has chosen.
+import Gear from 'lucide-react/icons/settings';
+import { type ReactNode, Suspense } from 'react';
+import '../../i18n/en/app-shell';
+import { useT } from '../../i18n/translate';
+import { isPhoneApp } from '../../platform/platformKind';
+import { isWatchOnlyWallet } from '../../stores/watchOnly';
+import { wantsStillness } from '../../ui/appearance';
+import { LinkButton } from '../../ui/LinkButton';
+import { Tab, Tabs } from '../../ui/Tabs';
+import { useWideLayout } from '../../ui/wideLayout';
+import './WalletPanes.css';
+import { paneOf, tabBarPanes, type WalletPane, type WalletTab } from './walletTabs';
+
+interface WalletPanesProps {
+  tab: WalletTab;
+  onTab: (tab: WalletTab) => void;
+  /** It stays when another pane is shown: it goes on asking for news. The others begin anew, and so keep no secrets. */
+  history: ReactNode;
+  others: Record<Exclude<WalletPane, 'history'>, () => ReactNode>;
+}
+
+export function WalletPanes({ tab, onTab, history, others }: WalletPanesProps) {
+  const t = useT();
+  const layout = { wide: useWideLayout(), phoneApp: isPhoneApp(), viewOnly: isWatchOnlyWallet() };
+  const pane = paneOf(tab, layout);
+  const bar = tabBarPanes(layout);
+  return (
+    <section aria-label={t('app.activityAria')}>
+      {bar.includes(pane) ? (
+        <Tabs label={t('app.sectionsAria')}>
+          {bar.map((name) => (
+            <Tab
+              key={name}
+              selected={name === pane}
+              data-diag={`tab-${name}`}
+              onClick={({ currentTarget }) => {
+                onTab(name);
+                requestAnimationFrame(() => bringUp(currentTarget));
+              }}
+              {...(name === 'settings' && { icon: Gear, end: true, 'aria-label': t(LABELS.settings) })}
+            >
+              {name !== 'settings' && t(LABELS[name])}
+            </Tab>
+          ))}
+        </Tabs>
+      ) : (
+        <LinkButton onClick={() => onTab('history')}>{t('app.backToWallet')}</LinkButton>
+      )}
+      <div hidden={pane !== 'history'}>{history}</div>
+      {pane !== 'history' && (
+        <div className="side-pane">
+          <Suspense fallback={<p className="note">{t('app.loading')}</p>}>{others[pane]()}</Suspense>
+        </div>
+      )}
+    </section>
+  );
+}
+
+/** On a phone most of a pane lies below the edge of the screen. */
+function bringUp(tab: HTMLElement): void {
+  if (!globalThis.matchMedia?.('(max-width: 720px)').matches) return;
+  tab.scrollIntoView({ block: 'start', behavior: wantsStillness() ? 'auto' : 'smooth' });
+}
+
+const LABELS = {
+  history: 'appShell.tabHistory',
+  signatures: 'appShell.tabSignatures',
+  tools: 'appShell.tabTools',
+  settings: 'appShell.tabSettings',
+} as const;

@@ -1,0 +1,199 @@
+// Stands before the app while its lock is shut.
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import Fingerprint from 'lucide-react/icons/fingerprint-pattern';
+import { biometricAvailable, biometricUnlock, biometricUnlockEnabled, enableBiometricUnlock } from '../../custody/biometrics';
+import { appLockEnabled, appLockKind, appLockShut, unlockAppLock } from '../../custody/vault';
+import '../../i18n/en/screens';
+import { RichText } from '../../i18n/RichText';
+import { useT } from '../../i18n/translate';
+import { clock } from '../../platform/clock';
+import { getStored, setStored } from '../../platform/storage';
+import { eraseDevice } from '../../stores/eraseDevice';
+import { wantsStillness } from '../../ui/appearance';
+import { Button } from '../../ui/Button';
+import { TextField } from '../../ui/Field';
+import { Brand, Gate } from '../../ui/Gate';
+import { LanguageButton } from '../../ui/LanguagePicker';
+import { LinkButton } from '../../ui/LinkButton';
+import { useTask } from '../../ui/useTask';
+import { ScrambleText } from './ScrambleText';
+
+const OFFER_DISMISSED = 'bio_offer_dismissed';
+const OPENING_MS = 520;
+
+/** What the lock is opened with, as the texts call it. */
+function useSecretWord(): { secret: string; isPin: boolean } {
+  const t = useT();
+  const isPin = appLockKind() === 'pin';
+  return { secret: t(isPin ? 'appLockScreen.pinLower' : 'appLockScreen.passphraseLower'), isPin };
+}
+
+export function AppLockScreen({ onUnlocked }: { onUnlocked: () => void }) {
+  /** Kept only until the offer has been answered. */
+  const [offeredSecret, setOfferedSecret] = useState('');
+  /** Whoever left the phone here may have been away for so long that the app has locked itself again. */
+  const openApp = () => {
+    setOfferedSecret('');
+    if (!appLockShut()) onUnlocked();
+  };
+  return (
+    <Gate>
+      <LanguageButton compact />
+      {offeredSecret ? (
+        <FingerprintOffer secret={offeredSecret} onDone={openApp} />
+      ) : (
+        <UnlockForm onUnlocked={openApp} onOffer={setOfferedSecret} />
+      )}
+    </Gate>
+  );
+}
+
+function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: (secret: string) => void }) {
+  const t = useT();
+  const { secret, isPin } = useSecretWord();
+  const [typed, setTyped] = useState('');
+  const [opened, setOpened] = useState(false);
+  const [fingerprint, setFingerprint] = useState<'none' | 'enabled' | 'offered'>('none');
+  const { busy, error, run, refuse } = useTask();
+  const asked = useRef(false);
+
+  const byFingerprint = () =>
+    run(async () => {
+      if (await biometricUnlock()) onUnlocked();
+    });
+
+  useEffect(() => {
+    if (asked.current) return; // strict mode mounts twice, and the phone must ask once
+    asked.current = true;
+    void biometricAvailable().then((available) => {
+      if (!available) return;
+      if (biometricUnlockEnabled()) {
+        setFingerprint('enabled');
+        void byFingerprint();
+      } else if (getStored(OFFER_DISMISSED) !== '1') setFingerprint('offered');
+    });
+    // oxlint-disable-next-line react/exhaustive-deps -- once, on entry
+  }, []);
+
+  async function unlock(): Promise<void> {
+    if (!appLockEnabled()) {
+      onUnlocked(); // another tab has turned the lock off, or erased the device
+      return;
+    }
+    if (!(await unlockAppLock(typed))) throw new Error(t('appLockScreen.wrongSecret', { secret }));
+    setTyped('');
+    if (fingerprint === 'offered') {
+      onOffer(typed);
+      return;
+    }
+    if (!wantsStillness()) {
+      setOpened(true);
+      await clock.sleep(OPENING_MS);
+      setOpened(false);
+    }
+    onUnlocked();
+  }
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    void run(unlock);
+  }
+
+  return (
+    <>
+      <Brand size={76}>
+        <p className="code" role="status">
+          {opened && <ScrambleText text={t('appLockScreen.decrypted')} active resolve />}
+          {!opened && busy && <ScrambleText text={t('appLockScreen.decrypting')} active resolve={false} />}
+          {!opened && !busy && t('appLockScreen.sealed')}
+        </p>
+      </Brand>
+      <form className="stack" onSubmit={submit}>
+        <header className="stack stack-close">
+          <h1 className="title">{t('appLockScreen.title')}</h1>
+          <p className="note">{t('appLockScreen.intro', { secret })}</p>
+        </header>
+        <TextField
+          label={t(isPin ? 'appLockScreen.pin' : 'appLockScreen.passphrase')}
+          placeholder={t(isPin ? 'appLockScreen.yourPin' : 'appLockScreen.yourPassphrase')}
+          type="password"
+          autoComplete="off"
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- there is nothing else to do here
+          autoFocus
+          pin={isPin}
+          value={typed}
+          onChange={(text) => {
+            setTyped(text);
+            if (error) refuse('');
+          }}
+          error={error}
+        />
+        <Button type="submit" kind="primary" busy={busy} disabled={!typed}>
+          {t(busy ? 'appLockScreen.unlocking' : 'appLockScreen.unlock')}
+        </Button>
+        {fingerprint === 'enabled' && (
+          <Button icon={Fingerprint} disabled={busy} onClick={() => void byFingerprint()}>
+            {t('appLockScreen.useFingerprint')}
+          </Button>
+        )}
+      </form>
+      <Forgotten />
+    </>
+  );
+}
+
+function Forgotten() {
+  const t = useT();
+  const { secret } = useSecretWord();
+  const [warned, setWarned] = useState(false);
+  const { busy, run } = useTask();
+  return (
+    <div className="stack">
+      <p className="note">{t('appLockScreen.forgotten', { secret })}</p>
+      {warned ? (
+        <>
+          <p className="note">
+            <RichText of="appLockScreen.wipeWarning" />
+          </p>
+          <Button kind="danger" busy={busy} onClick={() => void run(() => eraseDevice().then(() => location.reload()))}>
+            {t('appLockScreen.eraseDevice')}
+          </Button>
+          <Button disabled={busy} onClick={() => setWarned(false)}>
+            {t('appLockScreen.cancel')}
+          </Button>
+        </>
+      ) : (
+        <div>
+          <LinkButton onClick={() => setWarned(true)}>{t('appLockScreen.forgotLink', { secret })}</LinkButton>
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Made once, after the secret was typed. */
+function FingerprintOffer({ secret: typed, onDone }: { secret: string; onDone: () => void }) {
+  const t = useT();
+  const { secret } = useSecretWord();
+  const { busy, run } = useTask();
+  const decline = () => {
+    setStored(OFFER_DISMISSED, '1');
+    onDone();
+  };
+  return (
+    <div className="stack">
+      <h1 className="title">{t('appLockScreen.offerTitle')}</h1>
+      <p className="quiet">{t('appLockScreen.offerBody', { secret })}</p>
+      <Button
+        kind="primary"
+        busy={busy}
+        // The app opens whatever comes of it: the secret was right.
+        onClick={() => void run(async () => appLockShut() || enableBiometricUnlock(typed)).then(onDone)}
+      >
+        {t(busy ? 'appLockScreen.settingUp' : 'appLockScreen.enableFingerprint')}
+      </Button>
+      <Button disabled={busy} onClick={decline}>
+        {t('appLockScreen.notNow')}
+      </Button>
+    </div>
+  );
+}

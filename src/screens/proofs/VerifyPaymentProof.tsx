@@ -1,0 +1,101 @@
+// Checks a payment proof that somebody sent.
+import Check from 'lucide-react/icons/check';
+import { type FormEvent, useState } from 'react';
+import { walletdApi } from '../../connection/endpoints';
+import type { ProofVerdict } from '../../connection/serviceRecords';
+import '../../i18n/en/payproof';
+import { useT } from '../../i18n/translate';
+import { sanitizeText } from '../../stores/paymentText';
+import { Button } from '../../ui/Button';
+import { TextArea } from '../../ui/Field';
+import { Notice } from '../../ui/Notice';
+import { useTask } from '../../ui/useTask';
+import { coinsText } from '../../wallet/balance';
+
+export function VerifyPaymentProof() {
+  const t = useT();
+  const [text, setText] = useState('');
+  const [verdict, setVerdict] = useState<ProofVerdict>();
+  const { busy, error, run, refuse } = useTask();
+
+  /** What was found out about another text no longer holds. */
+  function edit(next: string): void {
+    setText(next);
+    setVerdict(undefined);
+    refuse('');
+  }
+  function verify(event: FormEvent): void {
+    event.preventDefault();
+    setVerdict(undefined);
+    const proof = readObject(text);
+    if (proof) void run(async () => setVerdict(await walletdApi.verifyProof(proof)));
+    else refuse(t('paymentProof.errNotJson'));
+  }
+
+  return (
+    <form className="stack" onSubmit={verify}>
+      <p className="note">{t('paymentProof.verifyIntro')}</p>
+      <TextArea
+        label={t('paymentProof.verifyTitle')}
+        placeholder={t('paymentProof.pastePlaceholder')}
+        code
+        rows={7}
+        data-diag-private
+        readOnly={busy}
+        error={error}
+        value={text}
+        onChange={edit}
+      />
+      {verdict && <Verdict of={verdict} />}
+      <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
+        {t('paymentProof.verify')}
+      </Button>
+      <p className="note">{t('paymentProof.verifyNote')}</p>
+    </form>
+  );
+}
+
+/** Whether an object is a proof, the wallet service decides. */
+function readObject(text: string): object | undefined {
+  try {
+    const read: unknown = JSON.parse(text);
+    return typeof read === 'object' && read !== null && !Array.isArray(read) ? read : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function Verdict({ of: { valid, amountVesh, recipient = '', confirmations = 0, memo, reason } }: { of: ProofVerdict }) {
+  const t = useT();
+  if (valid && typeof amountVesh === 'number') {
+    const [before, after] = t('paymentProof.valid', { amount: coinsText(amountVesh) }).split('{{address}}');
+    const note = sanitizeText(memo ?? '');
+    return (
+      <Notice icon={Check} role="status" data-diag-private>
+        <p>
+          {before}
+          <bdi className="code">{recipient}</bdi>
+          {after}
+        </p>
+        <p>
+          {t('paymentProof.confirmations', { count: confirmations })}
+          {note && (
+            <>
+              {' · '}
+              <bdi>“{note}”</bdi>
+            </>
+          )}
+        </p>
+      </Notice>
+    );
+  }
+  const isFalse = !valid && Boolean(reason);
+  return (
+    <Notice tone={isFalse ? 'bad' : 'warn'} role="status">
+      <p>
+        <b>{t(isFalse ? 'paymentProof.invalid' : 'paymentProof.undetermined')}</b>
+      </p>
+      <p>{isFalse ? reason : t('paymentProof.undeterminedWhy')}</p>
+    </Notice>
+  );
+}

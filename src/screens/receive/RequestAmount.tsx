@@ -1,0 +1,54 @@
+import '../../i18n/en/app-settings';
+import { useT } from '../../i18n/translate';
+import { MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
+import { AmountField } from '../../ui/AmountField';
+import { normalizeAmountInput } from '../../ui/amountInput';
+import { Hint, TextField } from '../../ui/Field';
+import { QrCode, QrWaiting } from '../../ui/QrCode';
+import { type PaymentRequest, requestedAmount } from './paymentLink';
+
+interface RequestAmountProps {
+  request: PaymentRequest;
+  onChange: (request: PaymentRequest) => void;
+  /** "" while no amount is asked for. */
+  link: string;
+  onCopy: () => void;
+}
+
+export function RequestAmount({ request, onChange, link, onCopy }: RequestAmountProps) {
+  const t = useT();
+  const amount = requestedAmount(request);
+  return (
+    <>
+      <AmountField
+        label={t('requestAmount.amountLabel')}
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever comes here wants to type it
+        autoFocus
+        value={request.amount}
+        onChange={(typed) => onChange({ ...request, amount: typed })}
+        hint={
+          // "1,234.56" and "1.234,56" are the same amount, "1,234" is another one.
+          amount &&
+          normalizeAmountInput(request.amount) !== request.amount.trim() && (
+            <Hint>
+              <bdi className="num">= {amount} VESH</bdi>
+            </Hint>
+          )
+        }
+      />
+      <TextField
+        label={t('requestAmount.memoLabel')}
+        placeholder={t('requestAmount.memoPlaceholder')}
+        autoComplete="off"
+        value={request.memo}
+        onChange={(typed) => onChange({ ...request, memo: truncateUtf8(typed, MEMO_MAX_BYTES) })}
+        hint={<Hint>{t('requestAmount.hint')}</Hint>}
+      />
+      {link ? (
+        <QrCode text={link} label={t('requestAmount.qrAlt')} onClick={onCopy} />
+      ) : (
+        <QrWaiting>{t('requestAmount.enterAmount')}</QrWaiting>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,175 @@
+// What the send sheet holds while a payment is reviewed and made.
+import ShieldCheck from 'lucide-react/icons/shield-check';
+import { useEffect, useState } from 'react';
+import type { WalletStatus } from '../../connection/serviceRecords';
+import '../../i18n/en/app-send';
+import { RichText } from '../../i18n/RichText';
+import { t, useT } from '../../i18n/translate';
+import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
+import { clock } from '../../platform/clock';
+import { contactByAddress, initials } from '../../stores/contacts';
+import { estimateProofMs } from '../../stores/timing';
+import type { SamePayment } from '../../stores/unknownSubmits';
+import { Address } from '../../ui/Address';
+import { Button } from '../../ui/Button';
+import { Hint } from '../../ui/Field';
+import { Icon } from '../../ui/Icon';
+import { Pair, Pairs } from '../../ui/Pairs';
+import { Person } from '../../ui/Person';
+import { type SendStage, toSompi } from '../../wallet/pipeline';
+import { formatUsd, usePrice } from '../../wallet/price';
+import { coinsOf, coinText, type FeeRange, isWarm } from './sendModel';
+import { SendScene } from './SendScene';
+import type { Running } from './useSending';
+
+interface PaymentFactsProps {
+  order: SamePayment;
+  fee: FeeRange;
+  noteCount: number | undefined;
+}
+
+export function PaymentFacts({ order, fee, noteCount = 0 }: PaymentFactsProps) {
+  const t = useT();
+  const { to, amountSompi, feeSompi = 0, memo } = order;
+  const usd = formatUsd(coinsOf(amountSompi), usePrice());
+  const contact = contactByAddress(to);
+  const amount = coinText(amountSompi);
+  const total = coinText(amountSompi + fee.upTo);
+  const isExact = fee.from === fee.upTo;
+  const isCustom = isExact && BigInt(feeSompi) === fee.upTo;
+  const feeText = isCustom ? 'send.feeCustom' : isExact ? 'send.feeExact' : 'send.feeRange';
+  return (
+    <div className="stack">
+      <Pairs>
+        <Pair label={t('send.amount')} look="lead">
+          <span>
+            <bdi className="num">{t('send.veshAmount', { amount })}</bdi>
+          </span>
+          {usd && (
+            <span className="quiet">
+              <bdi>≈ {usd}</bdi>
+            </span>
+          )}
+        </Pair>
+        <Pair label={t('send.networkFee')}>
+          <bdi className="num">{t(feeText, { fee: coinText(fee.upTo), min: coinText(fee.from), max: coinText(fee.upTo) })}</bdi>
+        </Pair>
+        <Pair label={t('send.total')}>
+          <bdi className="num">{t(isCustom ? 'send.totalExact' : 'send.totalUpTo', { total })}</bdi>
+        </Pair>
+        <Pair label={t('send.to')} look="block">
+          {contact && <Person initials={initials(contact.name)}>{contact.name}</Person>}
+          <Address>{to}</Address>
+        </Pair>
+        {memo && (
+          <Pair label={t('send.privateNote')} look="block">
+            <p>{t('send.memoSealed', { memo })}</p>
+          </Pair>
+        )}
+      </Pairs>
+      {feeSompi > amountSompi && <Hint tone="warn">{t('send.feeExceedsAmount', { fee: coinText(BigInt(feeSompi)), amount })}</Hint>}
+      {noteCount > MAX_INPUTS_PER_TX && !feeSompi && <Hint>{t('send.manyNotes', { n: noteCount })}</Hint>}
+    </div>
+  );
+}
+
+interface PartsNoteProps {
+  running: Running | undefined;
+  /** It does not fit into one transaction. */
+  inParts: boolean;
+}
+
+/** For a payment that takes more than one transaction. */
+export function PartsNote({ running, inParts }: PartsNoteProps) {
+  const t = useT();
+  const { parts = 1, sentTv = 0, totalTv = 0 } = running?.progress ?? {};
+  if (parts > 1) {
+    return <p className="note">{t('send.splitProgress', { parts, sent: coinText(toSompi(sentTv)), total: coinText(toSompi(totalTv)) })}</p>;
+  }
+  return (
+    inParts && (
+      <Hint tone="warn">
+        <RichText of="send.chooseSafely" />
+      </Hint>
+    )
+  );
+}
+
+interface ConfirmKeysProps extends PartsNoteProps {
+  walletToken: string;
+  status: WalletStatus | undefined;
+  onBack: () => void;
+  onConsolidate: () => void;
+  onSend: () => void;
+}
+
+export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onConsolidate, onSend }: ConfirmKeysProps) {
+  const t = useT();
+  const isNew = useIsNew();
+  const notes = Math.min(status?.note_count || 1, MAX_INPUTS_PER_TX);
+  return (
+    <>
+      {running ? (
+        <SendScene {...running} estimateMs={estimateProofMs('prepare', walletToken, notes, isWarm(status))} />
+      ) : (
+        <WhatWillHappen warming={status?.warming === true} />
+      )}
+      {inParts && !running && (
+        <Button kind="primary" onClick={onConsolidate}>
+          {t('send.consolidateFirst')}
+        </Button>
+      )}
+      <div className="sheet-keys">
+        <Button disabled={running !== undefined} onClick={onBack}>
+          {t('send.back')}
+        </Button>
+        <Button kind={inParts ? undefined : 'live'} disabled={isNew} busy={running !== undefined} onClick={onSend}>
+          {running ? busyText(running) : t(inParts ? 'send.sendInParts' : 'send.confirmSend')}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+const DOUBLE_CLICK_MS = 500;
+
+/** The second press of a double click would pay what nobody has read. */
+function useIsNew(): boolean {
+  const [isNew, setIsNew] = useState(true);
+  useEffect(() => {
+    const closed = new AbortController();
+    void clock.sleep(DOUBLE_CLICK_MS, closed.signal).then(() => closed.signal.aborted || setIsNew(false));
+    return () => closed.abort();
+  }, []);
+  return isNew;
+}
+
+function WhatWillHappen({ warming }: { warming: boolean }) {
+  if (warming) {
+    return (
+      <Hint tone="warn">
+        <RichText of="send.warmingNote" />
+      </Hint>
+    );
+  }
+  return (
+    <p className="hint">
+      <Icon of={ShieldCheck} />
+      <span>
+        <RichText of="send.signedOnDevice" />
+      </span>
+    </p>
+  );
+}
+
+function busyText({ stage, progress }: Running): string {
+  const { part = 1, parts = 1, warmingPct } = progress ?? {};
+  const text = stageText(stage, warmingPct);
+  return parts > 1 ? `${text} ${t('send.partOf', { part, parts })}` : text;
+}
+
+function stageText(stage: SendStage | undefined, warmingPct: number | undefined): string {
+  if (stage === 'warming') return warmingPct === undefined ? t('send.preparing') : t('send.preparingPct', { pct: warmingPct.toFixed(0) });
+  if (stage === 'signing') return t('send.signingOnDevice');
+  return t(stage === 'broadcasting' ? 'send.broadcasting' : 'send.buildingProof');
+}

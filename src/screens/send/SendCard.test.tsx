@@ -1,0 +1,165 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../../localnet/testNetwork';
+import { TestWallet } from '../../../localnet/testWallet';
+import { happen, renderPage } from '../../../tools/renderPage';
+import { setWalletdBase } from '../../connection/walletdBase';
+import { setActiveWalletToken } from '../../connection/walletTokens';
+import { getDeviceSeed, storeDeviceSeed } from '../../custody/deviceSeeds';
+import { replaceClock } from '../../platform/clock';
+import { pageLocks, replaceLocks } from '../../platform/lock';
+import { TestClock } from '../../platform/testClock';
+import { engineBusy } from '../../stores/engineBusy';
+import { setBalancesHidden } from '../../stores/hideBalances';
+import { loadSendDraft } from '../../stores/sendDraft';
+import type { LocalTx } from '../../stores/sentLog';
+import { ToastProvider } from '../../ui/Toasts';
+import { usePaymentNews } from './paymentNews';
+import { RunningPayment } from './RunningPayment';
+import { SendCard } from './SendCard';
+
+const network = await testNetwork();
+const { control } = network;
+let ann: TestWallet;
+let ben: TestWallet;
+let time: TestClock;
+let sent: [rows: LocalTx[], options: object | undefined][];
+
+beforeEach(async () => {
+  replaceLocks(pageLocks());
+  time = new TestClock();
+  setWalletdBase(`${network.browser}/daemon`);
+  const open = () => new TestWallet(`${network.browser}/daemon`).open();
+  [ann, ben] = await Promise.all([open(), open()]);
+  setActiveWalletToken(ann.token);
+  sent = [];
+});
+afterAll(async () => {
+  replaceLocks();
+  replaceClock();
+});
+
+const page = () => document.body.textContent ?? '';
+const button = (name: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === name || one.ariaLabel === name)!;
+async function press(name: string): Promise<void> {
+  if (button(name).disabled) await happen(() => time.pass(500)); // it has just come
+  await happen(() => button(name).click());
+}
+const field = (label: string) => {
+  const { htmlFor } = [...document.querySelectorAll('label')].find((one) => one.textContent === label)!;
+  return document.getElementById(htmlFor) as HTMLInputElement;
+};
+/** The page is drawn anew only between two looks. */
+async function until(holds: () => boolean): Promise<void> {
+  while (!holds()) await happen(() => new Promise((wake) => setTimeout(wake, 20)));
+}
+
+async function open(link?: string): ReturnType<typeof renderPage> {
+  const status = await ann.status();
+  const onSent = (rows: LocalTx[], options?: object) => sent.push([rows, options]);
+  return renderPage(
+    <ToastProvider>
+      <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} onSent={onSent} />
+    </ToastProvider>,
+  );
+}
+
+test('pays what was reviewed, though another payment is pasted meanwhile', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  let paste = (_text: string) => {};
+  vi.stubGlobal('navigator', { clipboard: { readText: () => new Promise<string>((resolve) => (paste = resolve)) } });
+  await open(`${ben.address}?amount=2.5&memo=Lunch`);
+  await press('Paste');
+  await happen(() => button('Review payment').click());
+  expect(button('Confirm & send').disabled).toBe(true); // the second press of a double click
+  await happen(() => paste(`${ann.address}?amount=90`));
+  expect(page()).toContain('2.5 VESH');
+  await press('Confirm & send');
+  await until(() => sent.length > 0);
+
+  const [[rows, options]] = sent as [(typeof sent)[0]];
+  expect(options).toEqual({ payer: ann.token, stay: false });
+  expect(rows).toMatchObject([{ to: ben.address, amountTv: 2.5, feeTv: 0.03, spentTv: 2.53, preTv: 100, pending: true }]);
+  expect(loadSendDraft(ann.token)).toBeUndefined();
+});
+
+test('whoever pays again after an unknown end is told that it went out before, and not twice', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  await open(`${ben.address}?amount=2.5`);
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  for (const answer of ['Check History', 'already sent']) {
+    await press('Review payment');
+    await press('Confirm & send');
+    await until(() => page().includes(answer));
+  }
+  expect(sent).toHaveLength(1);
+});
+
+test('a wallet without its key is unlocked with its phrase', async () => {
+  await open(`${ben.address}?amount=1`);
+  await press('Review payment');
+  await press('Confirm & send');
+  await until(() => page().includes('Enter your recovery phrase once'));
+  const phrase = field('Recovery phrase');
+  expect(document.activeElement).toBe(phrase);
+  await happen(() => {
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(phrase, ann.phrase);
+    phrase.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await press('Review payment');
+  await press('Confirm & send');
+  await until(() => sent.length > 0);
+  expect(getDeviceSeed()).toBe(ann.phrase);
+});
+
+test('a payment that stops half-way leaves the rest in the form', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  await control('pay', { to: ann.address, amounts: Array<string>(100).fill('100000000') });
+  await control('blocks', { count: 1_000 });
+  await ann.until(({ spendable_tv }) => Number(spendable_tv) === 200);
+  await open(`${ben.address}?amount=190`);
+  await press('Review payment');
+  await press('Confirm & send');
+  await until(() => page().includes('Send in parts anyway'));
+  await control('trouble', { route: '/submit', delayMs: 1 });
+  await control('trouble', { route: '/submit', status: 409, body: { error: 'rejected transaction' } });
+  await press('Send in parts anyway');
+  await until(() => page().includes('VESH still to pay'));
+
+  const [[rows, options]] = sent as [(typeof sent)[0]];
+  expect(options).toEqual({ payer: ann.token, stay: true });
+  expect(Number(field('Amount').value)).toBeCloseTo(190 - rows[0]!.amountTv, 8);
+  expect(loadSendDraft(ann.token)).toMatchObject({ to: ben.address, amount: field('Amount').value });
+});
+
+/** The screen behind the app lock. */
+function Unlocked() {
+  const { review, running } = usePaymentNews(ann.token) ?? {};
+  return review && running ? <RunningPayment review={review} running={running} status={undefined} /> : 'Nothing runs.';
+}
+
+test('a payment that runs on behind the app lock is shown to whoever comes back, and so is its failure', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  const { rerender } = await open(`${ben.address}?amount=2.5`);
+  await press('Review payment');
+  await control('trouble', { route: '/submit', status: 409, body: { error: 'rejected transaction' } });
+  await press('Confirm & send');
+  await rerender(<p>Locked</p>);
+  await rerender(<Unlocked />);
+  expect(page()).toMatch(/Confirm payment.*2\.5 VESH/);
+  expect(button('Close').disabled).toBe(true);
+  await until(() => !engineBusy());
+  expect(page()).toBe('Nothing runs.');
+
+  await open();
+  expect(page()).toContain('The network refused this payment');
+  expect(field('Amount').value).toBe('2.5');
+  await press('Review payment');
+  expect(page()).not.toContain('The network refused this payment');
+});
+
+test('hidden balances stay hidden', async () => {
+  setBalancesHidden(true);
+  await open(`${ben.address}?amount=150`);
+  expect(page()).toContain('•••••• spendable, need 150.03');
+  expect(page()).not.toContain('100');
+});

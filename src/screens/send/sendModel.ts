@@ -1,0 +1,173 @@
+// What the send form makes of the typed texts and of the wallet's status. Amounts in sompi.
+import type { WalletStatus } from '../../connection/serviceRecords';
+import { isSeedText } from '../../custody/deviceSeeds';
+import '../../i18n/en/app-send';
+import type { MessageKey, MessageValues } from '../../i18n/translate';
+import { feeForInputs, MAX_INPUTS_PER_TX, MIN_FEE_SOMPI, SOMPI_PER_COIN } from '../../ledger/fees';
+import { isViewKey } from '../../stores/links';
+import { isVeshAddress, MEMO_MAX_BYTES, parsePaymentUri, truncateUtf8 } from '../../stores/paymentText';
+import type { SendDraft } from '../../stores/sendDraft';
+import type { LocalTx } from '../../stores/sentLog';
+import type { SamePayment } from '../../stores/unknownSubmits';
+import { normalizeAmountInput, trimTrailingZeros } from '../../ui/amountInput';
+import { toSompi } from '../../wallet/pipeline';
+import { canSpendNow } from '../../wallet/presentStatus';
+import type { SentPart } from '../../wallet/sendErrors';
+import { maturingCoins, spendableCoins } from '../../wallet/statusAmounts';
+
+/** Texts, as typed. */
+export interface SendForm extends SendDraft {
+  /** Empty: the network fee is found by itself. */
+  fee: string;
+  /** What the payment link calls its address. */
+  payeeName?: string | undefined;
+}
+
+export const EMPTY_FORM: SendForm = { to: '', amount: '', memo: '', fee: '' };
+
+/** The service raises a fee that is too low: what is paid is certain only when both ends are the same. */
+export interface FeeRange {
+  from: bigint;
+  upTo: bigint;
+}
+
+export interface SendView {
+  hasAddress: boolean;
+  isOwnAddress: boolean;
+  amount: bigint;
+  budget: bigint;
+  maturing: bigint;
+  fee: FeeRange;
+  /** Everything that can be spent, less the highest fee. */
+  most: bigint;
+  isOverBudget: boolean;
+  /** Why this wallet cannot pay yet. */
+  notReady: Message | undefined;
+  /** What the user has just reviewed is what will be paid, whatever happens to the form. */
+  order: SamePayment | undefined;
+  /** Only the wallet is not ready. */
+  isWaiting: boolean;
+}
+
+export interface Message {
+  of: MessageKey;
+  values?: MessageValues;
+}
+
+/** `outflowTv`: whole coins that are on their way out. */
+export function sendView(form: SendForm, status: WalletStatus | undefined, outflowTv: number): SendView {
+  const [to, amount, customFee] = [form.to.trim(), sompiOf(form.amount), sompiOf(form.fee)];
+  const budget = toSompi(spendableCoins(status)) - toSompi(outflowTv);
+  const feeSompi = customFee > 0n ? Number(customFee) : undefined;
+  const notes = status?.note_count ?? 0;
+  const fee = feeRange(feeSompi, notes);
+  const feeForAll = feeRange(feeSompi, notes, notes > MAX_INPUTS_PER_TX);
+  const isOverBudget = amount > 0n && amount + fee.upTo > budget;
+  const notReady = notReadyMessage(status);
+  const hasAddress = isVeshAddress(to);
+  const isComplete = hasAddress && amount > 0n && !isOverBudget;
+  return {
+    hasAddress,
+    isOwnAddress: to !== '' && to.toLowerCase() === status?.address?.toLowerCase(),
+    amount,
+    budget: larger(budget, 0n),
+    maturing: toSompi(maturingCoins(status)),
+    fee,
+    most: larger(budget - feeForAll.upTo, 0n),
+    isOverBudget,
+    notReady,
+    order: isComplete && !notReady ? { to, amountSompi: amount, feeSompi, memo: form.memo.trim() } : undefined,
+    isWaiting: isComplete && notReady !== undefined && isMainnet(status),
+  };
+}
+
+const larger = (one: bigint, other: bigint) => (one > other ? one : other);
+const isMainnet = (status: WalletStatus | undefined) => (status?.network ?? 'mainnet') === 'mainnet';
+
+/**
+ * One transaction spends no more notes than it can hold; while nobody knows how many there are, that many. In parts,
+ * each of them pays a fee.
+ */
+export function feeRange(customSompi = 0, notes = 0, inParts = false): FeeRange {
+  const most = feeForInputs(Math.min(notes || MAX_INPUTS_PER_TX, MAX_INPUTS_PER_TX));
+  const parts = inParts ? Math.max(2, Math.ceil(notes / MAX_INPUTS_PER_TX)) : 1;
+  return {
+    from: BigInt((inParts ? 2 : 1) * Math.max(customSompi, MIN_FEE_SOMPI)),
+    upTo: BigInt(parts * Math.max(customSompi, most)),
+  };
+}
+
+function notReadyMessage(status: WalletStatus | undefined): Message | undefined {
+  const { address, network, synced = false, spend_ready: spendReady, warming } = status ?? {};
+  if (canSpendNow({ online: Boolean(address), network, synced, spendReady })) return undefined;
+  if (!isMainnet(status)) return { of: 'send.networkNotSignable', values: { network: network! } };
+  return { of: synced && spendReady === false && !warming ? 'send.gettingReady' : 'send.catchingUp' };
+}
+
+/** `hide`: gives what stands in place of an amount that tells what the wallet holds. */
+export function budgetMessage(view: SendView, hide: (amount: string) => string): Message | undefined {
+  if (!view.isOverBudget) return undefined;
+  const { amount, budget, maturing, fee } = view;
+  const need = amount + fee.upTo;
+  const spendable = hide(coinText(budget));
+  return need <= budget + maturing
+    ? { of: 'send.maturingHint', values: { spendable, maturing: hide(coinText(maturing)) } }
+    : { of: 'send.notEnough', values: { spendable, need: coinText(need), maxFee: coinText(fee.upTo) } };
+}
+
+export function feeMessage({ amount, fee, isOverBudget }: SendView): Message | undefined {
+  if (amount === 0n || isOverBudget) return undefined;
+  const total = coinText(amount + fee.upTo);
+  const [min, max] = [coinText(fee.from), coinText(fee.upTo)];
+  return min === max
+    ? { of: 'send.feeSummaryExact', values: { fee: max, total } }
+    : { of: 'send.feeSummary', values: { min, max, total } };
+}
+
+/** A link, a scanned code, or an address alone. It says the whole payment: what was typed before is gone. */
+export function readPaymentText(text: string): Omit<SendForm, 'fee'> {
+  const { address, amount = '', memo = '', label } = parsePaymentUri(text);
+  return { to: address, amount: normalizeAmountInput(amount), memo: truncateUtf8(memo, MEMO_MAX_BYTES), payeeName: label };
+}
+
+/** What a payment that stopped half-way still owes. To the last digit, or it would be taken for another payment. */
+export function formOfRest({ to, feeSompi, memo = '' }: SamePayment, rest: bigint): SendForm {
+  return { to, amount: rest > 0n ? coinText(rest) : '', memo, fee: feeSompi ? coinText(BigInt(feeSompi)) : '' };
+}
+
+/** A key that went into the wrong field must not lie in storage. */
+export function draftOf({ to, amount, memo, fee }: SendForm): SendDraft {
+  const withoutKey = (text: string) => (isSeedText(text) || isViewKey(text) ? '' : text);
+  return { to: withoutKey(to), amount, memo: withoutKey(memo), fee };
+}
+
+/** What the sent log keeps, one entry for each transaction. */
+export function sentRows(parts: readonly SentPart[], payment: Pick<LocalTx, 'to' | 'ts' | 'preTv' | 'payId'>): LocalTx[] {
+  return parts.map(({ txid, amount_sompi, fee_sompi, earlier }) => ({
+    ...payment,
+    txid,
+    amountTv: amount_sompi / SOMPI_PER_COIN,
+    feeTv: fee_sompi / SOMPI_PER_COIN,
+    spentTv: (amount_sompi + fee_sompi) / SOMPI_PER_COIN,
+    pending: !earlier,
+  }));
+}
+
+/** The wallet service has what it needs to prove at once. */
+export function isWarm(status: WalletStatus | undefined): boolean {
+  return (status?.spend_ready ?? status?.synced ?? false) && !status?.warming;
+}
+
+/** Exact to the last digit; 0 for what is no amount. */
+export function sompiOf(text: string): bigint {
+  const [whole = '', decimals = ''] = normalizeAmountInput(text).split('.');
+  return BigInt(whole + decimals.padEnd(8, '0'));
+}
+
+/** Whole coins, exact. */
+export function coinText(sompi: bigint): string {
+  const digits = String(sompi).padStart(9, '0');
+  return trimTrailingZeros(`${digits.slice(0, -8)}.${digits.slice(-8)}`);
+}
+
+export const coinsOf = (sompi: bigint) => Number(sompi) / SOMPI_PER_COIN;

@@ -1,0 +1,42 @@
+// The key of the wallet that pays: the one on this device, or the one that the user types once.
+import { activeWalletToken } from '../../connection/walletTokens';
+import { rememberWalletAccount } from '../../custody/accounts';
+import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeDeviceSeed } from '../../custody/deviceSeeds';
+import { friendlyError } from '../../i18n/serverErrors';
+import { type MessageKey, t } from '../../i18n/translate';
+import type { Network } from '../../ledger/keys';
+
+export interface Payer {
+  token: string;
+  address: string;
+  network: Network;
+}
+
+export const WALLET_CHANGED_MID_SEND = 'wallet-changed-mid-send';
+
+/** Another tab may choose another wallet at any time. */
+export function checkWallet({ token }: Payer): void {
+  if (activeWalletToken() !== token) throw new Error(WALLET_CHANGED_MID_SEND);
+}
+
+/** The device has no key for the wallet, and what was typed is none. */
+export class LockedError extends Error {}
+
+/** `says`: to somebody who typed none, and to somebody who typed another wallet's. */
+export async function spendingKey(payer: Payer, typedSeed: string, says: { needed: MessageKey; wrong: MessageKey }): Promise<string> {
+  checkWallet(payer);
+  const { token, address } = payer;
+  try {
+    return await resolveDeviceSeed(address);
+  } catch (error) {
+    if (!(error instanceof Error) || error.message !== SEED_REQUIRED) throw error;
+  }
+  if (!isSeedText(typedSeed)) throw new LockedError(t(says.needed));
+  const key = await resolveKeyForAddress(typedSeed, address).catch((error: unknown) => {
+    throw new LockedError(friendlyError(error)); // a word is wrong
+  });
+  if (!key) throw new LockedError(t(says.wrong));
+  await rememberWalletAccount(token, typedSeed, key);
+  await storeDeviceSeed(key.keyHex, token); // should that fail, it is asked for again next time
+  return key.keyHex;
+}

@@ -1,0 +1,162 @@
+// Payments of the send screen against the real wallet service of the local network.
+import { beforeEach, expect, test, vi } from 'vitest';
+import { testNetwork } from '../../../localnet/testNetwork';
+import { TestWallet } from '../../../localnet/testWallet';
+import { setWalletdBase } from '../../connection/walletdBase';
+import { setActiveWalletToken } from '../../connection/walletTokens';
+import { forgetDeviceSeed, getDeviceSeed, storeDeviceSeed } from '../../custody/deviceSeeds';
+import { newWalletMnemonic } from '../../custody/signer';
+import { TestStorage } from '../../custody/testStorage';
+import { t } from '../../i18n/translate';
+import { clock } from '../../platform/clock';
+import { engineBusy } from '../../stores/engineBusy';
+import { addPendingTx } from '../../stores/sentLog';
+import { loadTimingSamples } from '../../stores/timing';
+import type { SamePayment } from '../../stores/unknownSubmits';
+import { runMaintenancePass } from '../../wallet/noteWork';
+import { sendView, sentRows } from './sendModel';
+import { prepareAhead, type SendOutcome, submitSend } from './submitSend';
+
+const VESH = 100_000_000n;
+const network = await testNetwork();
+const { control } = network;
+let ann: TestWallet;
+let ben: TestWallet;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new TestStorage()); // keys lie nowhere else
+  setWalletdBase(`${network.browser}/daemon`);
+  const open = () => new TestWallet(`${network.browser}/daemon`).open();
+  [ann, ben] = await Promise.all([open(), open()]);
+  setActiveWalletToken(ann.token);
+  await storeDeviceSeed(ann.phrase, ann.token);
+});
+
+const order = (more: Partial<SamePayment> = {}): SamePayment => ({ to: ben.address, amountSompi: 3n * VESH, memo: 'Lunch', ...more });
+const payer = () => ({ token: ann.token, address: ann.address, network: 'mainnet' as const });
+type Options = Parameters<typeof submitSend>[1];
+const send = (payment = order(), more: Partial<Options> = {}) =>
+  submitSend(payment, { payer: payer(), reviewedAt: clock.now(), warm: true, typedSeed: '', inParts: false, ahead: undefined, onStage: () => {}, ...more });
+
+const confirm = () => control('blocks', { count: 1_000 });
+/** In coins. */
+async function received(): Promise<number> {
+  await confirm();
+  return Number((await ben.status()).balance_tv) - 100;
+}
+const giveNotes = async (count: number) => {
+  for (let given = 0; given < count; given += 100) await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });
+  await confirm();
+};
+
+test('a payment that was prepared ahead is paid once, however often it is pressed', async () => {
+  const ahead = await prepareAhead(order(), payer(), new AbortController().signal);
+  expect(ahead).toBeDefined();
+  const [first, second] = await Promise.all([send(order(), { ahead }), send()]);
+  expect(first).toMatchObject({ end: 'sent', parts: [{ amount_sompi: 300_000_000, fee_sompi: 3_000_000 }] });
+  expect(second).toMatchObject({ end: 'failed' });
+  expect(await received()).toBe(3);
+  expect(engineBusy()).toBe(false);
+  expect(loadTimingSamples('prepare', ann.token).length).toBeLessThanOrEqual(1);
+});
+
+test('a review that was closed prepares nothing', async () => {
+  const closed = new AbortController();
+  const ahead = prepareAhead(order(), payer(), closed.signal);
+  closed.abort();
+  expect(await ahead).toBeUndefined();
+});
+
+test('a device without the key asks for the phrase, and takes no other', async () => {
+  await forgetDeviceSeed(ann.token);
+  expect(await send()).toEqual({ end: 'locked', message: t('send.needSeed') });
+  const { mnemonic } = await newWalletMnemonic('mainnet');
+  expect(await send(order(), { typedSeed: mnemonic })).toEqual({ end: 'locked', message: t('send.wrongSeed') });
+  expect(await send(order(), { typedSeed: Array<string>(12).fill('zoo').join(' ') })).toMatchObject({ end: 'locked' });
+  expect(getDeviceSeed()).toBe('');
+
+  expect(await send(order(), { typedSeed: ` ${ann.phrase}\n` })).toMatchObject({ end: 'sent' });
+  expect(getDeviceSeed()).toBe(ann.phrase);
+  expect(await received()).toBe(3);
+});
+
+test('nothing is sent when another wallet was chosen meanwhile', async () => {
+  const changed = { end: 'failed', message: t('send.walletChanged') };
+  const during = send(order(), { onStage: (stage) => stage === 'signing' && setActiveWalletToken(ben.token) });
+  expect(await during).toEqual(changed);
+  expect(await send()).toEqual(changed);
+  expect(await received()).toBe(0);
+});
+
+test('a payment waits for a merge of notes that runs', async () => {
+  let end = () => {};
+  void runMaintenancePass(() => new Promise((resolve) => (end = resolve)));
+  const notes: (string | undefined)[] = [];
+  const payment = send(order(), { onStage: (_stage, { note }) => notes.push(note) });
+  await vi.waitUntil(() => notes.length > 0);
+  expect(notes).toEqual([t('send.finishingMerge')]);
+  expect(await received()).toBe(0);
+  end();
+  expect(await payment).toMatchObject({ end: 'sent' });
+});
+
+test('a payment with an unknown end is not paid twice', async () => {
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  expect(await send()).toEqual({ end: 'failed', message: t('send.submitOutcomeUnknown') });
+  expect(await received()).toBe(3);
+  const { parts } = (await send()) as Extract<SendOutcome, { end: 'sent' }>;
+  // It has left the balance already, and must not be taken off once more.
+  expect(sentRows(parts, { to: ben.address, ts: 1, preTv: 97, payId: 'one' })).toMatchObject([{ amountTv: 3, pending: false }]);
+  expect(await received()).toBe(3);
+});
+
+test('a wallet of many small notes pays in parts, only when that is asked for', async () => {
+  await giveNotes(100);
+  const large = order({ amountSompi: 190n * VESH });
+  expect(await send(large)).toMatchObject({ end: 'fragmented' });
+  expect(await received()).toBe(0);
+  const outcome = await send(large, { inParts: true });
+  expect(outcome).toMatchObject({ end: 'sent' });
+  expect(await received()).toBe(190);
+});
+
+test('a payment that was lost, and fits into one transaction no longer, can still go out in parts', async () => {
+  await giveNotes(100);
+  await control('trouble', { route: '/submit', cutAfter: 0 });
+  const payment = order({ amountSompi: 60n * VESH });
+  expect(await send(payment)).toMatchObject({ end: 'failed' });
+  expect(await send(order({ amountSompi: 90n * VESH }))).toMatchObject({ end: 'sent' }); // with the one large note
+  expect(await send(payment)).toMatchObject({ end: 'fragmented' });
+  expect(await send(payment, { inParts: true })).toMatchObject({ end: 'sent' });
+  expect(await received()).toBe(150);
+});
+
+test('what can be spent at most goes out to the end, also from many notes', async () => {
+  await giveNotes(100);
+  await ann.until(({ spendable_tv }) => Number(spendable_tv) === 200);
+  const view = sendView({ to: ben.address, amount: '1', memo: '', fee: '' }, await ann.status(), 0);
+  const outcome = await send(order({ amountSompi: view.most }), { inParts: true });
+  expect(outcome).toMatchObject({ end: 'sent' });
+  expect(await received()).toBeGreaterThan(199);
+});
+
+test('what another tab has paid since the review began is not paid again', async () => {
+  const reviewedAt = clock.now();
+  const outcome = await send();
+  if (outcome.end !== 'sent') throw new Error(outcome.end);
+  for (const row of sentRows(outcome.parts, { to: ben.address, ts: clock.now(), preTv: 100, payId: 'one' })) addPendingTx(row);
+  expect(await send(order(), { reviewedAt })).toMatchObject({ end: 'failed', message: expect.stringContaining('already sent') });
+  expect(await received()).toBe(3);
+});
+
+test('of a payment that stopped half-way, only the rest is paid, even when it then fits into one transaction', async () => {
+  await giveNotes(100);
+  await control('trouble', { route: '/submit', delayMs: 1 }); // the first part goes out
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  const stopped = (await send(order({ amountSompi: 150n * VESH }), { inParts: true })) as Extract<SendOutcome, { end: 'partly' }>;
+  expect(stopped).toMatchObject({ end: 'partly', parts: [{}] });
+  expect(stopped.rest).toBe(150n * VESH - BigInt(stopped.parts[0]!.amount_sompi));
+
+  expect(await send(order({ amountSompi: stopped.rest }))).toMatchObject({ end: 'sent' });
+  expect(await received()).toBe(150);
+});

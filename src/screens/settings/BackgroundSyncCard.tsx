@@ -1,0 +1,35 @@
+import { useState } from 'react';
+import '../../i18n/en/app-send';
+import { useT } from '../../i18n/translate';
+import {
+  backgroundSyncAvailable,
+  backgroundSyncEnabled,
+  disableBackgroundSync,
+  enableBackgroundSync,
+} from '../../stores/backgroundSync';
+import { Button } from '../../ui/Button';
+import { ErrorText } from '../../ui/Field';
+import { useTask } from '../../ui/useTask';
+
+/** Checks for payments while the app sleeps. */
+export function BackgroundSyncCard() {
+  const t = useT();
+  const [isOn, setIsOn] = useState(backgroundSyncEnabled);
+  const { busy, error, run } = useTask();
+  async function change(): Promise<void> {
+    await (isOn ? disableBackgroundSync() : enableBackgroundSync());
+    setIsOn(!isOn);
+  }
+
+  if (!backgroundSyncAvailable()) return null;
+  return (
+    <div className="stack">
+      <p className="note">{t('backgroundSyncCard.intro')}</p>
+      {isOn && <p className="note">{t('backgroundSyncCard.onNote')}</p>}
+      {error && <ErrorText>{error}</ErrorText>}
+      <Button kind={isOn ? undefined : 'primary'} busy={busy} onClick={() => void run(change)}>
+        {t(isOn ? 'backgroundSyncCard.turnOff' : 'backgroundSyncCard.turnOn')}
+      </Button>
+    </div>
+  );
+}

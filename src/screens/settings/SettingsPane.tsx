@@ -1,0 +1,155 @@
+import { useEffect, useReducer } from 'react';
+import { browserWallet } from '../../connection/browserWallet';
+import type { WalletStatus } from '../../connection/serviceRecords';
+import { biometricUnlockEnabled } from '../../custody/biometrics';
+import { appLockEnabled } from '../../custody/vault';
+import '../../i18n/en/app-settings';
+import '../../i18n/en/app-shell';
+import '../../i18n/en/screens';
+import { useT } from '../../i18n/translate';
+import { isDesktop, isPhoneApp } from '../../platform/platformKind';
+import { useAccessTokenFieldShown } from '../../stores/accessTokenField';
+import { backgroundSyncAvailable } from '../../stores/backgroundSync';
+import { embeddedAvailable, embeddedChosen } from '../../stores/phoneServiceSettings';
+import { isWatchOnlyWallet } from '../../stores/watchOnly';
+import { ACCENTS, currentAccent } from '../../ui/appearance';
+import { LanguageCard } from '../../ui/LanguagePicker';
+import { Rows, SettingsLink, SettingsRow } from '../../ui/Rows';
+import { Section } from '../../ui/Section';
+import { useWideLayout } from '../../ui/wideLayout';
+import { maintenanceEnabled } from '../../wallet/noteMaintenance';
+import { AboutCard } from './AboutCard';
+import { AccessTokenSetting } from './AccessTokenSetting';
+import { AppearanceCard } from './AppearanceCard';
+import { AppLockSetting } from '../lock/AppLockSetting';
+import { AutoConsolidationCard } from './AutoConsolidationCard';
+import { BackgroundSyncCard } from './BackgroundSyncCard';
+import { ContactsCard } from '../contacts/ContactsCard';
+import { DebugLogsCard } from './DebugLogsCard';
+import { FastSyncCard, whenFastSync } from '../connect/FastSyncCard';
+import { NetworkPrivacyCard } from '../connect/NetworkPrivacyCard';
+import { NodeSourceSetting } from '../connect/NodeSourceSetting';
+import { PrivateSendsSetting } from './PrivateSendsSetting';
+import { RevealSeedCard } from '../backup/RevealSeedCard';
+import { networkPrivacySummary, walletCountText } from './settingsSummaries';
+import { SignaturesCard } from '../proofs/SignaturesCard';
+import { StopWatching } from '../wallets/StopWatching';
+import { VaultSetting } from '../lock/VaultSetting';
+import { WalletList } from '../wallets/WalletList';
+
+/** A card that changes what its row says tells so with `redraw`. */
+export function SettingsPane({ status }: { status: WalletStatus }) {
+  const t = useT();
+  const [, redraw] = useReducer((times: number) => times + 1, 0);
+  // Another tab may change what stands here.
+  useEffect(() => {
+    window.addEventListener('storage', redraw);
+    return () => window.removeEventListener('storage', redraw);
+  }, []);
+  const isWide = useWideLayout();
+  const showsTokenField = useAccessTokenFieldShown();
+  const isInBrowser = browserWallet()?.isOn() ?? false;
+  return (
+    <>
+      <Section label={t('settingsPane.sectionSecurity')}>
+        <Rows>
+          <SettingsRow title={t('settingsPane.appLock')} summary={t(appLockSummary())}>
+            <AppLockSetting onChange={redraw} />
+          </SettingsRow>
+          {isWatchOnlyWallet() ? (
+            <SettingsRow title={t('settingsPane.viewOnlyWallet')} summary={t('settingsPane.noSpendingKey')} defaultOpen>
+              <StopWatching />
+            </SettingsRow>
+          ) : (
+            <SettingsRow title={t('settingsPane.recoverySeed')} summary={t('settingsPane.backUp')}>
+              <RevealSeedCard expectedAddress={status.address ?? undefined} />
+            </SettingsRow>
+          )}
+          {!isWatchOnlyWallet() && (
+            <SettingsRow title={t('settingsPane.privateSends')} summary={t(status.private_sends ? 'settingsPane.on' : 'settingsPane.off')}>
+              <PrivateSendsSetting on={status.private_sends === true} />
+            </SettingsRow>
+          )}
+        </Rows>
+      </Section>
+      <Section label={t('settingsPane.sectionWallet')}>
+        <Rows>
+          <SettingsRow title={t('settingsPane.wallets')} summary={walletCountText()}>
+            <WalletList />
+          </SettingsRow>
+          <SettingsRow title={t('settingsPane.contacts')}>
+            <ContactsCard />
+          </SettingsRow>
+          {!isWide && !isPhoneApp() && !isWatchOnlyWallet() && <SettingsLink title={t('appShell.tabTools')} to="tools" />}
+          {isDesktop() && (
+            <SettingsRow title={t('settingsPane.securityBackup')}>
+              <VaultSetting />
+            </SettingsRow>
+          )}
+          {isDesktop() && (
+            <SettingsRow title={t('settingsPane.walletNode')}>
+              <NodeSourceSetting />
+            </SettingsRow>
+          )}
+        </Rows>
+      </Section>
+      <Section label={t('settingsPane.sectionPreferences')}>
+        <Rows>
+          <SettingsRow title={t('settingsPane.accentColor')} summary={ACCENTS[currentAccent()].label}>
+            <AppearanceCard onChange={redraw} />
+            <LanguageCard />
+          </SettingsRow>
+          {backgroundSyncAvailable() && (
+            <SettingsRow title={t('settingsPane.backgroundSync')}>
+              <BackgroundSyncCard />
+            </SettingsRow>
+          )}
+          {!isInBrowser && (
+            <SettingsRow title={t('settingsPane.autoConsolidation')} summary={t(consolidationSummary())}>
+              <AutoConsolidationCard onChange={redraw} />
+            </SettingsRow>
+          )}
+          <SettingsRow title={t('settingsPane.networkPrivacy')} summary={networkPrivacySummary()}>
+            <NetworkPrivacyCard />
+          </SettingsRow>
+          {(embeddedAvailable() || isDesktop()) && (
+            <SettingsRow title={t('runOnPhoneOption.fastTitle')} summary={t(whenFastSync('settingsPane.on', 'settingsPane.off'))}>
+              <FastSyncCard onChange={redraw} />
+            </SettingsRow>
+          )}
+          {!isInBrowser && (
+            <SettingsRow
+              title={t('settingsPane.accessTokenField')}
+              summary={t(showsTokenField ? 'settingsPane.shown' : 'settingsPane.hidden')}
+            >
+              <AccessTokenSetting />
+            </SettingsRow>
+          )}
+          <DebugLogsCard status={status} />
+          {!isWide && (
+            <SettingsRow title={t('settingsPane.signatures')}>
+              <SignaturesCard status={status} />
+            </SettingsRow>
+          )}
+        </Rows>
+      </Section>
+      <Section label={t('settingsPane.sectionAbout')}>
+        <Rows>
+          <SettingsRow title={t('settingsPane.aboutVesh')}>
+            <AboutCard />
+          </SettingsRow>
+        </Rows>
+      </Section>
+    </>
+  );
+}
+
+function appLockSummary() {
+  if (!appLockEnabled()) return 'settingsPane.off';
+  return biometricUnlockEnabled() ? 'settingsPane.fingerprint' : 'settingsPane.on';
+}
+
+function consolidationSummary() {
+  if (!maintenanceEnabled()) return 'settingsPane.off';
+  return embeddedChosen() ? 'settingsPane.pausedOnPhone' : 'settingsPane.on';
+}
