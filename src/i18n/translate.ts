@@ -10,6 +10,10 @@ type Texts = { readonly [key: string]: string | Texts };
 export type MessageCatalog = { readonly [namespace: string]: Texts };
 
 type English = typeof import('./en/additions.json') &
+  typeof import('./en/additions-chat.json') &
+  typeof import('./en/additions-engine.json') &
+  typeof import('./en/additions-explorer.json') &
+  typeof import('./en/additions-services.json') &
   typeof import('./en/app-send.json') &
   typeof import('./en/app-settings.json') &
   typeof import('./en/app-shell.json') &

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './additions-chat.json';
+
+addTexts('en', texts);

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './additions-engine.json';
+
+addTexts('en', texts);
