@@ -1,8 +1,8 @@
 // Payment proofs: what a payer can show of its own payment, and how anybody checks it.
 import { isDeepStrictEqual } from 'node:util';
 import type { PaymentProof, ProofVerdict } from '../src/connection/serviceRecords';
+import { toCoins } from '../src/ledger/amounts';
 import { type Bytes, equal, fromHex, toHex } from '../src/ledger/bytes';
-import { SOMPI_PER_COIN } from '../src/ledger/fees';
 import { addressOf, type Destination, readAddress, type ViewKey } from '../src/ledger/keys';
 import { commitmentOf, type Note, openCopy, openMemo, openOutput, outputKeys } from '../src/ledger/notes';
 import type { Payment } from '../src/ledger/payment';
@@ -30,7 +30,7 @@ function proofOf(txid: string, { network }: Payment, output: number, to: Destina
     txid,
     output,
     recipientAddress: addressOf(to, network),
-    amountVesh: Number(value) / SOMPI_PER_COIN,
+    amountVesh: toCoins(value),
     value: String(value),
     blind: toHex(blind),
   };

@@ -1,8 +1,8 @@
 // One wallet's notes and history, as a scan of the chain finds them.
 import type { HistoryRow } from '../connection/serviceRecords';
+import { toCoins } from '../ledger/amounts';
 import { type Bytes, toHex } from '../ledger/bytes';
 import type { Block } from '../ledger/chain';
-import { SOMPI_PER_COIN } from '../ledger/fees';
 import { addressOf, type Network, type ViewKey } from '../ledger/keys';
 import { commitmentOf, nullifierOf, openCopy, openMemo, openOutput, outputKeys } from '../ledger/notes';
 import { type Payment, paymentId } from '../ledger/payment';
@@ -205,7 +205,7 @@ const rowOf = (txid: string, kind: StoredRow['kind'], daaScore: number, timestam
 });
 
 const amounts = (value: bigint, fee: bigint) => ({
-  amountVesh: Number(value) / SOMPI_PER_COIN,
+  amountVesh: toCoins(value),
   amountSompi: String(value),
   feeSompi: String(fee),
 });

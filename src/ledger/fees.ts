@@ -1,6 +1,5 @@
 // What a payment costs: a formula over the number of notes it spends. The network refuses lower fees.
 
-export const SOMPI_PER_COIN = 100_000_000;
 /** Most notes that one payment spends. */
 export const MAX_INPUTS_PER_TX = 38;
 export const MIN_FEE_SOMPI = 3_000_000;

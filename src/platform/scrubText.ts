@@ -4,6 +4,7 @@ import { isPrivateIPv4 } from './privacyMode';
 import { pseudonym } from './pseudonym';
 import { hideNamedSecrets } from './secretNames';
 import { settings } from './settings';
+import { toCoins } from '../ledger/amounts';
 
 /** Longest input that is looked at. What lies beyond it would be cut off anyway. */
 const MAX_INPUT = 16_000;
@@ -128,8 +129,8 @@ function hideIPv4(address: string, place: number, text: string): string {
 
 function hideAmount(_: string, before: string, number: string, unit: string): string {
   const inSompi = unit.toLowerCase() === 'sompi';
-  const amount = Number(number.replace(/[,_]/g, '')) / (inSompi ? 100_000_000 : 1);
-  return `${before}~${magnitudeBucket(amount)} ${inSompi ? 'VESH' : unit.toUpperCase()}`;
+  const amount = Number(number.replace(/[,_]/g, ''));
+  return `${before}~${magnitudeBucket(inSompi ? toCoins(amount) : amount)} ${inSompi ? 'VESH' : unit.toUpperCase()}`;
 }
 
 export function isKnownHost(host: string): boolean {

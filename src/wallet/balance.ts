@@ -2,7 +2,6 @@
 import type { WalletStatus } from '../connection/serviceRecords';
 import type { LastKnownBalance } from '../stores/lastKnown';
 import { type LocalTx, pendingSpentTotal } from '../stores/sentLog';
-import { trimTrailingZeros } from '../ui/amountInput';
 import type { StatusFacts } from './presentStatus';
 import { maturingCoins, pendingChangeCoins, pendingInCoins, pendingOutCoins, spendableCoins } from './statusAmounts';
 
@@ -28,9 +27,6 @@ export function balanceOf(status: WalletStatus, sent: readonly LocalTx[]): Balan
     ready: Math.max(0, spendableCoins(status) - outflow),
   };
 }
-
-/** Eight decimals at most, and no zeros at the end. */
-export const coinsText = (coins: number) => trimTrailingZeros(coins.toFixed(8));
 
 /** The balance is being found from the start, so the number so far says little. */
 export function isRebuilding(status: WalletStatus, lastKnown: LastKnownBalance | undefined): boolean {

@@ -3,7 +3,7 @@ import type { HistoryPage, HistoryRow } from '../connection/serviceRecords';
 import '../i18n/en/app-shell';
 import { formatDateTime } from '../i18n/language';
 import { t } from '../i18n/translate';
-import { SOMPI_PER_COIN } from '../ledger/fees';
+import { toSompi } from '../ledger/amounts';
 import { clock } from '../platform/clock';
 import type { LocalTx } from '../stores/sentLog';
 
@@ -66,8 +66,8 @@ export function localTxToHistoryRow(tx: LocalTx): HistoryRow & { local: true } {
     daaScore: 0,
     timestamp: tx.ts,
     amountVesh: tx.amountTv,
-    amountSompi: Math.round(tx.amountTv * SOMPI_PER_COIN),
-    feeSompi: Math.round(tx.feeTv * SOMPI_PER_COIN),
+    amountSompi: Number(toSompi(tx.amountTv)),
+    feeSompi: Number(toSompi(tx.feeTv)),
     recipient: tx.to,
     ...(tx.confs !== undefined && { confs: tx.confs }),
   };

@@ -6,7 +6,7 @@ import type { PreparedBundle } from '../connection/serviceRecords';
 import { t } from '../i18n/translate';
 import { removeStored } from '../platform/storage';
 import { markUnknownSubmit, requestIdFor } from '../stores/unknownSubmits';
-import { type Payment, prepareSendAhead, sendNoncustodial, toSompi } from './pipeline';
+import { type Payment, prepareSendAhead, sendNoncustodial } from './pipeline';
 import { FragmentedWalletError, PartialSendError, SubmitUnknownError } from './sendErrors';
 
 const VESH = 100_000_000n;
@@ -232,8 +232,4 @@ test(`${PAYMENTS} payments in all kinds of trouble: every one is paid once, or n
   expect(rows.flatMap(({ memo }) => (memo?.startsWith('Payment') ? memo : [])).toReversed()).toEqual(paid);
   const amounts = paid.reduce((total, memo) => total + BigInt(memo.slice(8)) + 1n, 0n);
   expect(await balance(ann)).toBe(400n * VESH - amounts - FEE * BigInt(paid.length));
-});
-
-test('whole coins become sompi without a crumb too much', () => {
-  expect([0.1, 1.15, 33_000_000.00000001].map(toSompi)).toEqual([10_000_000n, 115_000_000n, 3_300_000_000_000_001n]);
 });

@@ -5,7 +5,8 @@ import { fvkHex, type PaymentSignatures } from '../custody/signer';
 import '../i18n/en/app-send';
 import '../i18n/en/modules';
 import { t } from '../i18n/translate';
-import { FEE_CAP_SOMPI, SOMPI_PER_COIN } from '../ledger/fees';
+import { sompiText, toCoins } from '../ledger/amounts';
+import { FEE_CAP_SOMPI } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
 import { ageMs, clock } from '../platform/clock';
 import { logError, logEvent, startSpan } from '../platform/eventLog';
@@ -18,7 +19,6 @@ import {
   type SamePayment,
   sendKeyOf,
 } from '../stores/unknownSubmits';
-import { trimTrailingZeros } from '../ui/amountInput';
 import { exact, signPrepared } from './prepared';
 import { FragmentedWalletError, PartialSendError, type SentPart, SubmitUnknownError } from './sendErrors';
 import { awaitWithWarmingReports, type WarmingReports, withWarmingWaits } from './warming';
@@ -84,7 +84,7 @@ interface SendOptions {
 export async function sendNoncustodial(payment: Payment, options: SendOptions): Promise<SendResult> {
   const ahead = options.ahead && aheadMatches(options.ahead, payment) ? options.ahead : undefined;
   const multi = payment.multi === true;
-  logEvent('send', 'start', { kind: 'noncustodial', multi, amount_vesh: coins(payment.amountSompi), adopted_ahead: Boolean(ahead) });
+  logEvent('send', 'start', { kind: 'noncustodial', multi, amount_vesh: toCoins(payment.amountSompi), adopted_ahead: Boolean(ahead) });
   const span = startSpan('send', 'done', { kind: 'noncustodial' });
   const sending = new Sending(payment, options, ahead);
   try {
@@ -232,7 +232,7 @@ class Sending {
     if (!this.#payment.multi && rest !== 0n) throw new FragmentedWalletError(t('noncustodial.couldNotPrepareComplete'));
     if (this.parts.length === 0 && rest > 0n) this.#estimate = Number((owed + amount - 1n) / amount);
     if (fee > this.#maxFee) {
-      throw new Error(t('noncustodial.feeAboveLimit', { fee: coinText(fee), max: coinText(this.#maxFee) }));
+      throw new Error(t('noncustodial.feeAboveLimit', { fee: sompiText(fee), max: sompiText(this.#maxFee) }));
     }
     return { amount, fee, rest };
   }
@@ -286,8 +286,8 @@ class Sending {
     this.#report(stage, {
       part,
       parts: Math.max(this.#estimate, part),
-      sentTv: sum(this.parts, 'amount_sompi') / SOMPI_PER_COIN,
-      totalTv: coins(this.#payment.amountSompi),
+      sentTv: toCoins(sum(this.parts, 'amount_sompi')),
+      totalTv: toCoins(this.#payment.amountSompi),
       ...more,
     });
   }
@@ -302,7 +302,7 @@ class Sending {
 
   #partialText(owed: bigint): string {
     const sent = BigInt(sum(this.parts, 'amount_sompi'));
-    return t('noncustodial.partialSent', { sent: coinText(sent), n: this.parts.length, owed: coinText(owed) });
+    return t('noncustodial.partialSent', { sent: sompiText(sent), n: this.parts.length, owed: sompiText(owed) });
   }
 }
 
@@ -325,10 +325,3 @@ function alreadySentOf(error: unknown): AlreadySent | undefined {
 }
 
 const sum = (parts: readonly SentPart[], name: 'amount_sompi' | 'fee_sompi') => parts.reduce((total, part) => total + part[name], 0);
-const coins = (sompi: bigint) => Number(sompi) / SOMPI_PER_COIN;
-const coinText = (sompi: bigint) => trimTrailingZeros(coins(sompi).toFixed(8));
-
-/** Whole coins, as people type them. */
-export function toSompi(amount: number): bigint {
-  return BigInt(Math.round(amount * SOMPI_PER_COIN));
-}

@@ -1,4 +1,4 @@
-// Readers of amounts, in whole coins: those of a wallet status, and those that users type.
+// The amounts of a wallet status, in whole coins.
 import type { Amount, WalletStatus } from '../connection/serviceRecords';
 import { loadLastKnown } from '../stores/lastKnown';
 
@@ -21,9 +21,4 @@ export const pendingChangeCoins = (status: Status) => coins(status?.pending_chan
 export function balanceCoinsOrLastKnown(status: Status): number {
   const balance = coins(status?.balance_tv);
   return balance > 0 ? balance : (loadLastKnown()?.balanceTv ?? 0);
-}
-
-/** Digits with at most one point, as `normalizeAmountInput` gives them; anything else is not a number. */
-export function parseAmountText(text: string): number {
-  return /^(?=\.?\d)\d*\.?\d*$/.test(text.trim()) ? Number(text) : Number.NaN;
 }

@@ -12,7 +12,6 @@ import {
   visibleDeviceRows,
 } from './historyRows';
 import { looksLikeProgress, presentStatus, type StatusFacts } from './presentStatus';
-import { parseAmountText } from './statusAmounts';
 
 const HOUR = 3_600_000;
 const NOW = Date.UTC(2026, 11, 22, 12);
@@ -115,15 +114,6 @@ test.for([
   ['the node behind this service has gone away.', false],
 ] as const)('the error "%s" only tells of progress: %s', ([error, isProgress]) => {
   expect(looksLikeProgress(error)).toBe(isProgress);
-});
-
-test.for([
-  [' 3.5 ', 3.5],
-  ['.5', 0.5],
-  ['3.', 3],
-  ...['', '.', '1,5', '1e3', '-1', '1.2.3'].map((text) => [text, Number.NaN] as const),
-] as const)('"%s" is the amount %d', ([text, amount]) => {
-  expect(parseAmountText(text)).toBe(amount);
 });
 
 describe('history', () => {

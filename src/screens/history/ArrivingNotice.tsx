@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
+import { coinsText } from '../../ledger/amounts';
 import { clock } from '../../platform/clock';
 import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import { Run } from '../../ui/Run';
-import { coinsText } from '../../wallet/balance';
 
 const LISTED_WITHIN_MS = 30_000;
 

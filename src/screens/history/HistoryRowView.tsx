@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from 'react';
 import '../../i18n/en/app-send';
 import { type MessageKey, useT } from '../../i18n/translate';
+import { coinsText } from '../../ledger/amounts';
 import { BALANCE_MASK } from '../../stores/hideBalances';
 import { sanitizeText, shortAddress } from '../../stores/paymentText';
 import { Run } from '../../ui/Run';
 import { TxRow } from '../../ui/TxRow';
-import { coinsText } from '../../wallet/balance';
 import { formatTxTime, isConsolidationRow, isPlausibleTimestamp, localTxConfLabel } from '../../wallet/historyRows';
 import { formatUsd, type PriceRecord } from '../../wallet/price';
 import { type HistoryEntry, shownCoins } from './historyModel';

@@ -1,5 +1,6 @@
 // What the history shows: the rows of the wallet service, and what this device sent and nobody lists yet.
 import type { HistoryPage, HistoryRow } from '../../connection/serviceRecords';
+import { toCoins } from '../../ledger/amounts';
 import type { LocalTx } from '../../stores/sentLog';
 import { isConsolidationRow, localTxToHistoryRow, sortHistoryRows, visibleDeviceRows } from '../../wallet/historyRows';
 
@@ -18,7 +19,6 @@ export interface HistoryEntry {
 
 export type HistoryFilter = 'all' | HistoryRow['kind'];
 
-const SOMPI_PER_COIN = 100_000_000;
 /** Less than one sompi. */
 const NOTHING = 0.000_000_01;
 
@@ -86,7 +86,7 @@ export function shownCoins(row: HistoryRow): number {
   return isConsolidationRow(row) ? feeCoins(row) : row.amountVesh;
 }
 
-export const feeCoins = ({ feeSompi }: HistoryRow) => Number(feeSompi || 0) / SOMPI_PER_COIN;
+export const feeCoins = ({ feeSompi }: HistoryRow) => toCoins(Number(feeSompi || 0));
 
 /** What the summary below the list says of payments under way. */
 export function heldPayments({ pendingOutgoing }: HistoryPage): { count: number; coins: number } {

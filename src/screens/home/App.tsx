@@ -5,6 +5,7 @@ import { adoptDeviceMnemonic } from '../../custody/accounts';
 import { getDeviceSeed, seedMatchesAddress } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
+import { coinsText } from '../../ledger/amounts';
 import { refreshBackgroundSync } from '../../stores/backgroundSync';
 import { engineBusy, engineIdle } from '../../stores/engineBusy';
 import { balancesHidden } from '../../stores/hideBalances';
@@ -12,7 +13,6 @@ import { takePendingPaymentLink } from '../../stores/links';
 import { embeddedChosen } from '../../stores/phoneServiceSettings';
 import { addPendingTx, type LocalTx, useLocalTxs } from '../../stores/sentLog';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
-import { trimTrailingZeros } from '../../ui/amountInput';
 import { hapticSuccess, installClickHaptics } from '../../ui/haptics';
 import { later, loadScreensAhead } from '../../ui/later';
 import { LanguageButton, LanguageNotice } from '../../ui/LanguagePicker';
@@ -205,7 +205,7 @@ function useTellReceived() {
   const t = useT();
   const toasts = useToast();
   return (amountTv: number, whileAway: boolean) => {
-    const amount = trimTrailingZeros(amountTv.toFixed(8));
+    const amount = coinsText(amountTv);
     const hidden = balancesHidden();
     if (!whileAway) {
       const body = hidden ? t('app.receivedNotifBodyHidden') : t('app.receivedNotifBody', { amount });

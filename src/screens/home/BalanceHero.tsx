@@ -7,7 +7,8 @@ import '../../i18n/en/status';
 import { languageTag } from '../../i18n/languages';
 import { RichText } from '../../i18n/RichText';
 import { currentLanguage, useT } from '../../i18n/translate';
-import { FEE_CAP_SOMPI, SOMPI_PER_COIN } from '../../ledger/fees';
+import { coinsText, toCoins } from '../../ledger/amounts';
+import { FEE_CAP_SOMPI } from '../../ledger/fees';
 import { BALANCE_MASK, toggleHideBalances, useHideBalances } from '../../stores/hideBalances';
 import { loadLastKnown } from '../../stores/lastKnown';
 import { hasRecentLocalTx, type LocalTx } from '../../stores/sentLog';
@@ -19,7 +20,7 @@ import { Notice } from '../../ui/Notice';
 import { Reading } from '../../ui/Reading';
 import { Scale } from '../../ui/Scale';
 import { Status } from '../../ui/Status';
-import { type Balance, balanceOf, coinsText, isRebuilding, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
+import { type Balance, balanceOf, isRebuilding, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
 import { daemonErrorText } from '../../wallet/daemonError';
 import { fmtEtaText, formatStatusDuration } from '../../wallet/durations';
 import { looksLikeProgress, presentStatus, scanFraction, type StatusPresentation } from '../../wallet/presentStatus';
@@ -29,7 +30,7 @@ import { pendingChangeCoins, pendingInCoins } from '../../wallet/statusAmounts';
 
 const NOTICE_MS = 10_000;
 /** Of one transaction at most, in whole coins. */
-const MERGE_FEE = FEE_CAP_SOMPI / SOMPI_PER_COIN;
+const MERGE_FEE = toCoins(FEE_CAP_SOMPI);
 
 interface BalanceHeroProps {
   status: WalletStatus;

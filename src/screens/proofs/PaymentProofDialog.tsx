@@ -5,7 +5,7 @@ import type { HistoryRow, PaymentProof } from '../../connection/serviceRecords';
 import '../../i18n/en/payproof';
 import { exportOutcomeMessage } from '../../i18n/exportOutcome';
 import { useT } from '../../i18n/translate';
-import { SOMPI_PER_COIN } from '../../ledger/fees';
+import { coinsText, toCoins } from '../../ledger/amounts';
 import { exportTextFile } from '../../platform/fileExport';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
@@ -14,7 +14,6 @@ import { Pair, Pairs } from '../../ui/Pairs';
 import { Sheet } from '../../ui/Sheet';
 import { Switch } from '../../ui/Switch';
 import { useTask } from '../../ui/useTask';
-import { coinsText } from '../../wallet/balance';
 import { useCopied } from '../../ui/useCopied';
 
 interface PaymentProofDialogProps {
@@ -111,7 +110,7 @@ export function PaymentProofRows({ p }: { p: PaymentProof }) {
   );
 }
 
-const paidCoins = ({ amountVesh, value }: PaymentProof) => amountVesh ?? Number(value) / SOMPI_PER_COIN;
+const paidCoins = ({ amountVesh, value }: PaymentProof) => amountVesh ?? toCoins(Number(value));
 const payeeOf = ({ recipientAddress, recipient = '' }: PaymentProof) => recipientAddress ?? recipient;
 
 /** One transaction may pay several people: each has a row in the history and a proof of their own. */

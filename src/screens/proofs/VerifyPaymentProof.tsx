@@ -5,12 +5,12 @@ import { walletdApi } from '../../connection/endpoints';
 import type { ProofVerdict } from '../../connection/serviceRecords';
 import '../../i18n/en/payproof';
 import { useT } from '../../i18n/translate';
+import { coinsText } from '../../ledger/amounts';
 import { sanitizeText } from '../../stores/paymentText';
 import { Button } from '../../ui/Button';
 import { TextArea } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
 import { useTask } from '../../ui/useTask';
-import { coinsText } from '../../wallet/balance';
 
 export function VerifyPaymentProof() {
   const t = useT();

@@ -1,8 +1,8 @@
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
+import { normalizeAmountInput } from '../../ledger/amounts';
 import { MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
 import { AmountField } from '../../ui/AmountField';
-import { normalizeAmountInput } from '../../ui/amountInput';
 import { Hint, TextField } from '../../ui/Field';
 import { QrCode, QrWaiting } from '../../ui/QrCode';
 import { type PaymentRequest, requestedAmount } from './paymentLink';

@@ -1,4 +1,4 @@
-import { normalizeAmountInput, trimTrailingZeros } from '../../ui/amountInput';
+import { normalizeAmountInput, trimTrailingZeros } from '../../ledger/amounts';
 
 /** As typed. */
 export interface PaymentRequest {

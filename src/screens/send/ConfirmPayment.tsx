@@ -5,6 +5,7 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
 import { t, useT } from '../../i18n/translate';
+import { sompiText, toCoins, toSompi } from '../../ledger/amounts';
 import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { clock } from '../../platform/clock';
 import { contactByAddress, initials } from '../../stores/contacts';
@@ -16,9 +17,9 @@ import { Hint } from '../../ui/Field';
 import { Icon } from '../../ui/Icon';
 import { Pair, Pairs } from '../../ui/Pairs';
 import { Person } from '../../ui/Person';
-import { type SendStage, toSompi } from '../../wallet/pipeline';
+import type { SendStage } from '../../wallet/pipeline';
 import { formatUsd, usePrice } from '../../wallet/price';
-import { coinsOf, coinText, type FeeRange, isWarm } from './sendModel';
+import { type FeeRange, isWarm } from './sendModel';
 import { SendScene } from './SendScene';
 import type { Running } from './useSending';
 
@@ -31,10 +32,10 @@ interface PaymentFactsProps {
 export function PaymentFacts({ order, fee, noteCount = 0 }: PaymentFactsProps) {
   const t = useT();
   const { to, amountSompi, feeSompi = 0, memo } = order;
-  const usd = formatUsd(coinsOf(amountSompi), usePrice());
+  const usd = formatUsd(toCoins(amountSompi), usePrice());
   const contact = contactByAddress(to);
-  const amount = coinText(amountSompi);
-  const total = coinText(amountSompi + fee.upTo);
+  const amount = sompiText(amountSompi);
+  const total = sompiText(amountSompi + fee.upTo);
   const isExact = fee.from === fee.upTo;
   const isCustom = isExact && BigInt(feeSompi) === fee.upTo;
   const feeText = isCustom ? 'send.feeCustom' : isExact ? 'send.feeExact' : 'send.feeRange';
@@ -52,7 +53,7 @@ export function PaymentFacts({ order, fee, noteCount = 0 }: PaymentFactsProps) {
           )}
         </Pair>
         <Pair label={t('send.networkFee')}>
-          <bdi className="num">{t(feeText, { fee: coinText(fee.upTo), min: coinText(fee.from), max: coinText(fee.upTo) })}</bdi>
+          <bdi className="num">{t(feeText, { fee: sompiText(fee.upTo), min: sompiText(fee.from), max: sompiText(fee.upTo) })}</bdi>
         </Pair>
         <Pair label={t('send.total')}>
           <bdi className="num">{t(isCustom ? 'send.totalExact' : 'send.totalUpTo', { total })}</bdi>
@@ -67,7 +68,7 @@ export function PaymentFacts({ order, fee, noteCount = 0 }: PaymentFactsProps) {
           </Pair>
         )}
       </Pairs>
-      {feeSompi > amountSompi && <Hint tone="warn">{t('send.feeExceedsAmount', { fee: coinText(BigInt(feeSompi)), amount })}</Hint>}
+      {feeSompi > amountSompi && <Hint tone="warn">{t('send.feeExceedsAmount', { fee: sompiText(BigInt(feeSompi)), amount })}</Hint>}
       {noteCount > MAX_INPUTS_PER_TX && !feeSompi && <Hint>{t('send.manyNotes', { n: noteCount })}</Hint>}
     </div>
   );
@@ -84,7 +85,7 @@ export function PartsNote({ running, inParts }: PartsNoteProps) {
   const t = useT();
   const { parts = 1, sentTv = 0, totalTv = 0 } = running?.progress ?? {};
   if (parts > 1) {
-    return <p className="note">{t('send.splitProgress', { parts, sent: coinText(toSompi(sentTv)), total: coinText(toSompi(totalTv)) })}</p>;
+    return <p className="note">{t('send.splitProgress', { parts, sent: sompiText(toSompi(sentTv)), total: sompiText(toSompi(totalTv)) })}</p>;
   }
   return (
     inParts && (

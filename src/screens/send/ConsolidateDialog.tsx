@@ -8,6 +8,7 @@ import '../../i18n/en/app-shell';
 import '../../i18n/en/status';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
+import { sompiText } from '../../ledger/amounts';
 import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { clock } from '../../platform/clock';
 import { estimateProofMs } from '../../stores/timing';
@@ -25,7 +26,6 @@ import type { SendStage } from '../../wallet/pipeline';
 import { spendableSompi } from '../../wallet/statusAmounts';
 import { changeNotes, expectedPasses } from './changeNotes';
 import { SeedTextArea } from '../../ui/SeedTextArea';
-import { coinText } from './sendModel';
 import { SendScene } from './SendScene';
 
 interface ConsolidateDialogProps {
@@ -179,7 +179,7 @@ function Changed({ txid, fee_sompi, more }: ConsolidationResult) {
         {t('consolidateDialog.done')}
       </Notice>
       {more && <Hint tone="warn">{t('consolidateDialog.more')}</Hint>}
-      <p className="quiet">{t('consolidateDialog.fee', { fee: coinText(BigInt(fee_sompi)) })}</p>
+      <p className="quiet">{t('consolidateDialog.fee', { fee: sompiText(BigInt(fee_sompi)) })}</p>
       <Address>{txid}</Address>
     </>
   );

@@ -4,10 +4,10 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
+import { normalizeAmountInput, sompiText, toCoins, typedSompi } from '../../ledger/amounts';
 import { useContact } from '../../stores/contacts';
 import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import { AmountField } from '../../ui/AmountField';
-import { normalizeAmountInput } from '../../ui/amountInput';
 import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
 import { MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
@@ -19,7 +19,7 @@ import { useToast } from '../../ui/Toasts';
 import { formatUsd, usePrice } from '../../wallet/price';
 import { ContactPicker } from '../contacts/ContactPicker';
 import { SaveContactDialog } from '../contacts/SaveContactDialog';
-import { budgetMessage, coinsOf, coinText, feeMessage, feeRange, readPaymentText, type SendForm, type SendView, sompiOf } from './sendModel';
+import { budgetMessage, feeMessage, feeRange, readPaymentText, type SendForm, type SendView } from './sendModel';
 
 const QrScanner = lazy(async () => ({ default: (await import('../../ui/QrScanner')).QrScanner }));
 
@@ -80,11 +80,11 @@ export function SendFormFields({ form, view, status, takesFocus, onChange }: Sen
 export function Spendable({ sompi }: { sompi: bigint }) {
   const t = useT();
   const hidden = useHideBalances();
-  const usd = formatUsd(coinsOf(sompi), usePrice());
+  const usd = formatUsd(toCoins(sompi), usePrice());
   if (hidden) return t('send.spendable', { amount: BALANCE_MASK });
   return (
     <>
-      {t('send.spendable', { amount: coinText(sompi) })}
+      {t('send.spendable', { amount: sompiText(sompi) })}
       {usd && (
         <>
           {' · '}
@@ -202,13 +202,13 @@ function Recipient({ form: { to, payeeName }, view, takesFocus, onChange }: Send
 function Amount({ form: { amount }, view, onChange }: SendFormProps) {
   const t = useT();
   const hidden = useHideBalances();
-  const usd = formatUsd(coinsOf(view.amount), usePrice());
+  const usd = formatUsd(toCoins(view.amount), usePrice());
   const problem = budgetMessage(view, (text) => (hidden ? BALANCE_MASK : text));
   const understood = view.amount > 0n && [understoodAmount(amount), usd && `≈ ${usd}`].filter(Boolean).join(' · ');
   return (
     <AmountField
       label={t('send.amountLabel')}
-      helpers={<LinkButton onClick={() => onChange({ amount: coinText(view.most) })}>{t('send.max')}</LinkButton>}
+      helpers={<LinkButton onClick={() => onChange({ amount: sompiText(view.most) })}>{t('send.max')}</LinkButton>}
       value={amount}
       onChange={(text) => onChange({ amount: text })}
       error={problem && t(problem.of, problem.values)}
@@ -225,24 +225,24 @@ function Amount({ form: { amount }, view, onChange }: SendFormProps) {
 
 /** "1,234.56" and "1.234,56" are the same amount, "1,234" is another one: the user sees which was read. */
 function understoodAmount(typed: string): string | undefined {
-  const sompi = sompiOf(typed);
-  return sompi > 0n && normalizeAmountInput(typed) !== typed.trim() ? `= ${coinText(sompi)} VESH` : undefined;
+  const sompi = typedSompi(typed);
+  return sompi > 0n && normalizeAmountInput(typed) !== typed.trim() ? `= ${sompiText(sompi)} VESH` : undefined;
 }
 
 function Fee({ fee, noteCount, onChange }: { fee: string; noteCount: number | undefined; onChange: SendFormProps['onChange'] }) {
   const t = useT();
-  const custom = sompiOf(fee);
+  const custom = typedSompi(fee);
   const automatic = feeRange(undefined, noteCount);
   const understood = understoodAmount(fee);
   return (
     <Rows>
       <SettingsRow
         title={t('send.networkFee')}
-        summary={custom > 0n ? t('send.veshAmount', { amount: coinText(custom) }) : t('send.automatic')}
+        summary={custom > 0n ? t('send.veshAmount', { amount: sompiText(custom) }) : t('send.automatic')}
       >
         <TextField
           label={t('send.networkFee')}
-          placeholder={t('send.feePlaceholder', { min: coinText(automatic.from), max: coinText(automatic.upTo) })}
+          placeholder={t('send.feePlaceholder', { min: sompiText(automatic.from), max: sompiText(automatic.upTo) })}
           inputMode="decimal"
           autoComplete="off"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was just opened

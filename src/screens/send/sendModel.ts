@@ -3,14 +3,13 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import { isSeedText } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-send';
 import type { MessageKey, MessageValues } from '../../i18n/translate';
-import { feeForInputs, MAX_INPUTS_PER_TX, MIN_FEE_SOMPI, SOMPI_PER_COIN } from '../../ledger/fees';
+import { normalizeAmountInput, sompiText, toCoins, toSompi, typedSompi } from '../../ledger/amounts';
+import { feeForInputs, MAX_INPUTS_PER_TX, MIN_FEE_SOMPI } from '../../ledger/fees';
 import { isViewKey } from '../../stores/links';
 import { isVeshAddress, MEMO_MAX_BYTES, parsePaymentUri, truncateUtf8 } from '../../stores/paymentText';
 import type { SendDraft } from '../../stores/sendDraft';
 import type { LocalTx } from '../../stores/sentLog';
 import type { SamePayment } from '../../stores/unknownSubmits';
-import { normalizeAmountInput, trimTrailingZeros } from '../../ui/amountInput';
-import { toSompi } from '../../wallet/pipeline';
 import { canSpendNow } from '../../wallet/presentStatus';
 import type { SentPart } from '../../wallet/sendErrors';
 import { maturingCoins, spendableCoins } from '../../wallet/statusAmounts';
@@ -56,7 +55,7 @@ export interface Message {
 
 /** `outflowTv`: whole coins that are on their way out. */
 export function sendView(form: SendForm, status: WalletStatus | undefined, outflowTv: number): SendView {
-  const [to, amount, customFee] = [form.to.trim(), sompiOf(form.amount), sompiOf(form.fee)];
+  const [to, amount, customFee] = [form.to.trim(), typedSompi(form.amount), typedSompi(form.fee)];
   const budget = toSompi(spendableCoins(status)) - toSompi(outflowTv);
   const feeSompi = customFee > 0n ? Number(customFee) : undefined;
   const notes = status?.note_count ?? 0;
@@ -109,16 +108,16 @@ export function budgetMessage(view: SendView, hide: (amount: string) => string):
   if (!view.isOverBudget) return undefined;
   const { amount, budget, maturing, fee } = view;
   const need = amount + fee.upTo;
-  const spendable = hide(coinText(budget));
+  const spendable = hide(sompiText(budget));
   return need <= budget + maturing
-    ? { of: 'send.maturingHint', values: { spendable, maturing: hide(coinText(maturing)) } }
-    : { of: 'send.notEnough', values: { spendable, need: coinText(need), maxFee: coinText(fee.upTo) } };
+    ? { of: 'send.maturingHint', values: { spendable, maturing: hide(sompiText(maturing)) } }
+    : { of: 'send.notEnough', values: { spendable, need: sompiText(need), maxFee: sompiText(fee.upTo) } };
 }
 
 export function feeMessage({ amount, fee, isOverBudget }: SendView): Message | undefined {
   if (amount === 0n || isOverBudget) return undefined;
-  const total = coinText(amount + fee.upTo);
-  const [min, max] = [coinText(fee.from), coinText(fee.upTo)];
+  const total = sompiText(amount + fee.upTo);
+  const [min, max] = [sompiText(fee.from), sompiText(fee.upTo)];
   return min === max
     ? { of: 'send.feeSummaryExact', values: { fee: max, total } }
     : { of: 'send.feeSummary', values: { min, max, total } };
@@ -132,7 +131,7 @@ export function readPaymentText(text: string): Omit<SendForm, 'fee'> {
 
 /** What a payment that stopped half-way still owes. To the last digit, or it would be taken for another payment. */
 export function formOfRest({ to, feeSompi, memo = '' }: SamePayment, rest: bigint): SendForm {
-  return { to, amount: rest > 0n ? coinText(rest) : '', memo, fee: feeSompi ? coinText(BigInt(feeSompi)) : '' };
+  return { to, amount: rest > 0n ? sompiText(rest) : '', memo, fee: feeSompi ? sompiText(BigInt(feeSompi)) : '' };
 }
 
 /** A key that went into the wrong field must not lie in storage. */
@@ -146,9 +145,9 @@ export function sentRows(parts: readonly SentPart[], payment: Pick<LocalTx, 'to'
   return parts.map(({ txid, amount_sompi, fee_sompi, earlier }) => ({
     ...payment,
     txid,
-    amountTv: amount_sompi / SOMPI_PER_COIN,
-    feeTv: fee_sompi / SOMPI_PER_COIN,
-    spentTv: (amount_sompi + fee_sompi) / SOMPI_PER_COIN,
+    amountTv: toCoins(amount_sompi),
+    feeTv: toCoins(fee_sompi),
+    spentTv: toCoins(amount_sompi + fee_sompi),
     pending: !earlier,
   }));
 }
@@ -157,17 +156,3 @@ export function sentRows(parts: readonly SentPart[], payment: Pick<LocalTx, 'to'
 export function isWarm(status: WalletStatus | undefined): boolean {
   return (status?.spend_ready ?? status?.synced ?? false) && !status?.warming;
 }
-
-/** Exact to the last digit; 0 for what is no amount. */
-export function sompiOf(text: string): bigint {
-  const [whole = '', decimals = ''] = normalizeAmountInput(text).split('.');
-  return BigInt(whole + decimals.padEnd(8, '0'));
-}
-
-/** Whole coins, exact. */
-export function coinText(sompi: bigint): string {
-  const digits = String(sompi).padStart(9, '0');
-  return trimTrailingZeros(`${digits.slice(0, -8)}.${digits.slice(-8)}`);
-}
-
-export const coinsOf = (sompi: bigint) => Number(sompi) / SOMPI_PER_COIN;

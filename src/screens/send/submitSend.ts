@@ -5,6 +5,7 @@ import '../../i18n/en/app-send';
 import '../../i18n/en/modules';
 import { friendlyError } from '../../i18n/serverErrors';
 import { t } from '../../i18n/translate';
+import { sompiText, toCoins } from '../../ledger/amounts';
 import { clock } from '../../platform/clock';
 import { engineBusy, setEngineBusy } from '../../stores/engineBusy';
 import { loadLocalTxs } from '../../stores/sentLog';
@@ -14,7 +15,6 @@ import { activeNoteWork } from '../../wallet/noteWork';
 import { paymentService } from '../../wallet/paymentService';
 import { type AheadPrepare, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from '../../wallet/pipeline';
 import { FragmentedWalletError, PartialSendError, type SentPart } from '../../wallet/sendErrors';
-import { coinsOf, coinText } from './sendModel';
 import { checkWallet, LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
 
 export type SendOutcome =
@@ -59,7 +59,7 @@ async function pay(order: SamePayment, options: SubmitOptions): Promise<SentPart
   const seed = await spendingKey(payer, typedSeed, { needed: 'send.needSeed', wrong: 'send.wrongSeed' });
   const merge = activeNoteWork();
   if (merge) {
-    const nothingYet = { part: 1, parts: 1, sentTv: 0, totalTv: coinsOf(order.amountSompi) };
+    const nothingYet = { part: 1, parts: 1, sentTv: 0, totalTv: toCoins(order.amountSompi) };
     onStage('warming', { ...nothingYet, note: t('send.finishingMerge') });
     await merge;
   }
@@ -84,7 +84,7 @@ async function pay(order: SamePayment, options: SubmitOptions): Promise<SentPart
 
 /** The draft is there for all tabs, and one may have paid it while this one prepared or waited for its turn. */
 function checkOtherTabs({ to, amountSompi }: SamePayment, since: number): void {
-  const paid = loadLocalTxs().find((tx) => tx.to === to && tx.amountTv === coinsOf(amountSompi) && tx.ts >= since);
+  const paid = loadLocalTxs().find((tx) => tx.to === to && tx.amountTv === toCoins(amountSompi) && tx.ts >= since);
   if (paid) throw new Error(`already sent (transaction ${paid.txid})`);
 }
 
@@ -109,8 +109,8 @@ function outcomeOf(error: unknown, order: SamePayment): SendOutcome {
     const rest = parts.reduce((owed, { amount_sompi }) => owed - BigInt(amount_sompi), order.amountSompi);
     const message = t('send.partialRecorded', {
       message: isOtherWallet ? '' : friendlyError(error),
-      sent: coinText(order.amountSompi - rest),
-      remaining: coinText(rest),
+      sent: sompiText(order.amountSompi - rest),
+      remaining: sompiText(rest),
     });
     return { end: 'partly', parts, rest, message: message.trim() };
   }

@@ -1,7 +1,40 @@
-// Reads an amount in any common notation. The field keeps the text as typed; what was understood stands below it.
-// A guess could pay ten times too much, so what is not clearly one number is no amount.
+// Amounts are whole sompi inside, and whole coins where people read or type them. Only this file turns one into another.
 
+const SOMPI_PER_COIN = 100_000_000;
 const DECIMALS = 8;
+
+/** Whole coins, as a wallet service gives them. */
+export function toSompi(coins: number): bigint {
+  return BigInt(Math.round(coins * SOMPI_PER_COIN));
+}
+
+/** For figures: above 90 million coins the last digits are lost. */
+export function toCoins(sompi: bigint | number): number {
+  return Number(sompi) / SOMPI_PER_COIN;
+}
+
+/** What a user typed; 0 for what is no amount. */
+export function typedSompi(text: string): bigint {
+  const [whole = '', decimals = ''] = normalizeAmountInput(text).split('.');
+  return BigInt(whole + decimals.padEnd(DECIMALS, '0'));
+}
+
+/** As whole coins, exact: 3000000 sompi are "0.03". */
+export function sompiText(sompi: bigint): string {
+  const digits = String(sompi).padStart(DECIMALS + 1, '0');
+  return trimTrailingZeros(`${digits.slice(0, -DECIMALS)}.${digits.slice(-DECIMALS)}`);
+}
+
+/** Eight decimals at most, and no zeros at the end. */
+export const coinsText = (coins: number) => trimTrailingZeros(coins.toFixed(DECIMALS));
+
+export function trimTrailingZeros(text: string): string {
+  return text.includes('.') ? text.replace(/\.?0*$/, '') : text;
+}
+
+// Reading what people type. The field keeps the text as typed; what was understood stands below it. A guess could pay
+// ten times too much, so what is not clearly one number is no amount.
+
 /** Characters. Links bring amounts too, of any length. */
 const LONGEST = 100;
 
@@ -34,9 +67,5 @@ export function normalizeAmountInput(text: string): string {
 }
 
 function fromExponent(amount: number): string {
-  return amount < 1e21 ? trimTrailingZeros(amount.toFixed(DECIMALS)) : '';
-}
-
-export function trimTrailingZeros(text: string): string {
-  return text.includes('.') ? text.replace(/\.?0*$/, '') : text;
+  return amount < 1e21 ? coinsText(amount) : '';
 }

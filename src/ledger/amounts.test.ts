@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { normalizeAmountInput, trimTrailingZeros } from './amountInput';
+import { normalizeAmountInput, toSompi, trimTrailingZeros } from './amounts';
 
 describe('an amount as people type it', () => {
   test.for([
@@ -71,4 +71,8 @@ test.for([
   ['100', '100'],
 ])('%s is shown as %s', ([text, shown]) => {
   expect(trimTrailingZeros(text!)).toBe(shown);
+});
+
+test('whole coins become sompi without a crumb too much', () => {
+  expect([0.1, 1.15, 33_000_000.00000001].map(toSompi)).toEqual([10_000_000n, 115_000_000n, 3_300_000_000_000_001n]);
 });
