@@ -196,7 +196,7 @@ export class WalletService {
     if (fvk.toLowerCase() !== wallet.fvk) throw new Refusal(409, 'This viewing key belongs to another wallet.');
     const sent = request === undefined ? undefined : this.#alreadySent(wallet, request);
     if (sent) throw new Refusal(409, `already sent (transaction ${sent.txid})`, { already_sent: sent });
-    if (!wallet.follower.synced) throw new Refusal(409, 'This wallet is still being prepared.');
+    if (!wallet.follower.synced) throw new Refusal(409, 'This wallet has not established a matured anchor yet.');
 
     const payees = JSON.stringify([{ to, amount_sompi: amount, memo }]);
     const options = JSON.stringify({ partial, fee, recoverable: !wallet.privateSends });

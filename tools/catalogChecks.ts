@@ -202,8 +202,8 @@ export function framesOf(texts: Texts): string[] {
   const keys = new Set(FRAMES.flatMap(({ into }) => into));
   return [...keys].flatMap((key) => {
     let filled = [String(texts.get(key))];
-    for (const { name, fragments } of FRAMES.filter(({ into }) => into.includes(key))) {
-      const fill = (text: string) => fragments.map((part) => text.replaceAll(`{{${name}}}`, String(texts.get(part))));
+    for (const { name, fragments, joint = '' } of FRAMES.filter(({ into }) => into.includes(key))) {
+      const fill = (text: string) => fragments.map((part) => text.replaceAll(`{{${name}}}`, joint + String(texts.get(part))));
       filled = filled.flatMap(fill);
     }
     return filled.map((text) => `${key}: ${text}`);

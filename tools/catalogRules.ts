@@ -74,6 +74,29 @@ export const NAMED_LABELS: Record<string, readonly string[]> = {
   'addAccountWallet.noPhrase': ['walletSwitcher.addSeparate'],
   'send.clipboardEmptyBody': ['send.paste'],
   'onboard.accountsNotRestored': ['walletSwitcher.addAccount'],
+  'debugLogsCard.verboseHint': ['debugLogsCard.showLogs'],
+  'desktopEngineDown.retryHint': ['connectionButton.chainSource'],
+  'desktopEngineDown.lostBody': ['desktopEngineDown.retry'],
+  'networkPrivacyCard.desktopNote': ['connectionButton.chainSource', 'mainNav.node'],
+  'connectionButton.nodeNotInstalled': ['mainNav.mine', 'mainNav.node'],
+  'firstRunNode.managedLater': ['mainNav.node'],
+  'orbotHelp.desktopOwnNode': ['mainNav.node'],
+  'orbotHelp.stepRetry': ['runOnPhoneOption.torTitle'],
+  'walletSwitcher.hintAccounts': ['walletSwitcher.addAccount'],
+  'watchOnAnotherDevice.otherDevice': ['onboard.watchWallet'],
+  'serverError.browserClearnet': ['runInBrowserOption.title'],
+  'chat.tipAddrWhy': ['chat.actions.sendVesh'],
+  'chat.consentOff': ['mainNav.settings'],
+  'api.unauthorized': ['mainNav.host'],
+  'nodeStartDialog.rpcPrivate': ['mainNav.host'],
+  'nodeStartDialog.miningConflict': ['nodeStartDialog.mining'],
+  'selfHost.lastExit': ['mainNav.explore', 'desktopEngineDown.viewLogs'],
+  'deviceSeedBackup.noKey': ['appShell.tabSend'],
+  'send.unknownFailure': ['appShell.tabHistory'],
+  'send.submitOutcomeUnknown': ['appShell.tabHistory'],
+  'send.partialRecorded': ['appShell.tabHistory'],
+  'serverError.browserSlow': ['appShell.tabHistory'],
+  'serverError.browserUnknown': ['appShell.tabHistory'],
 };
 
 const DURATIONS = [
@@ -85,8 +108,16 @@ const DURATIONS = [
   'status.aboutHours_other',
 ];
 
+const ELAPSED = ['zero', 'seconds', 'minutes', 'minutesSeconds'].map((key) => `formatElapsed.${key}`);
+
 /** Texts that other texts are put into. Only a reader sees whether the whole is still a sentence. */
-export const FRAMES: readonly { name: string; into: readonly string[]; fragments: readonly string[] }[] = [
+export const FRAMES: readonly {
+  name: string;
+  into: readonly string[];
+  fragments: readonly string[];
+  /** Stands before each fragment. */
+  joint?: string;
+}[] = [
   {
     name: 'secret',
     into: ['intro', 'forgotten', 'forgotLink', 'wrongSecret', 'offerBody'].map((key) => `appLockScreen.${key}`),
@@ -141,4 +172,14 @@ export const FRAMES: readonly { name: string; into: readonly string[]; fragments
   },
   { name: 'button', into: ['whatsNew.fixesDesc'], fragments: ['walletMaintenance.consolidateOnce'] },
   { name: 'tools', into: ['whatsNew.fixesDesc'], fragments: ['appShell.tabTools'] },
+  { name: 'name', into: ['onboard.selected'], fragments: ['onboard.pasted', 'onboard.pastedFromClipboard'] },
+  { name: 'details', into: ['sendScene.warmingCaption'], fragments: ['sendScene.warmEta'], joint: ' · ' },
+  { name: 'reason', into: ['api.triedFailure'], fragments: ['api.timedOutAfter', 'api.answeredOnHealth'] },
+  { name: 'elapsed', into: ['consolidateDialog.elapsed'], fragments: ELAPSED },
+  { name: 'remaining', into: ['consolidateDialog.left'], fragments: ELAPSED },
+  {
+    name: 'message',
+    into: ['send.partialRecorded'],
+    fragments: ['serverError.refused', 'noncustodial.partialSent', 'signerError.changed', 'signerError.expiry'],
+  },
 ];

@@ -52,8 +52,8 @@ test.for([
   ['one without salt', changed({ saltB64: undefined }), 'damaged'],
   ['one with a short IV', changed({ ivB64: 'AAAA' }), 'damaged'],
   ['one with a strange ciphertext', changed({ ciphertextB64: '*' }), 'damaged'],
-  ['one with endless accounts', changed({ accounts: 2_000_000_000 }), 'more than 1000 accounts'],
-  ['a huge one', changed({ note: 'x'.repeat(1_000_000) }), 'too large'],
+  ['one with endless accounts', changed({ accounts: 2_000_000_000 }), 'This backup file is damaged'],
+  ['a huge one', changed({ note: 'x'.repeat(1_000_000) }), 'not a Vesh wallet backup'],
   ['one with another secret', await writeBackupFile('a shopping list', PASSPHRASE, 'mainnet', 0), 'does not contain a valid seed'],
 ] as const)('of %s it says what is wrong', async ([, text, message]) => {
   await expect(readBackupFile(text, PASSPHRASE)).rejects.toThrow(message);

@@ -1,4 +1,6 @@
 // The one form in which a key leaves this device: sealed under a passphrase, in a file.
+import '../i18n/en/additions';
+import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { fieldsOf, listOf } from '../platform/storedValue';
 import type { Network } from '../ledger/keys';
@@ -56,12 +58,12 @@ export async function readBackupFile(text: string, passphrase: string): Promise<
   const listed = wholeAbove0(listOf(file.accountList));
   // Nobody vouches for these numbers, and each account means work.
   if (listed.length > MOST_ACCOUNTS || (listed.length === 0 && accounts > MOST_ACCOUNTS)) {
-    throw new Error(`This backup lists more than ${MOST_ACCOUNTS} accounts, so it was not restored.`);
+    throw damaged();
   }
   const opened = await openSealed(sealedPart(file), passphrase);
-  if (opened === undefined) throw new Error('Wrong passphrase for this backup file.');
+  if (opened === undefined) throw new Error(t('backupFile.wrongPassphrase'));
   const seed = opened.trim();
-  if (!isSeedText(seed)) throw new Error('Backup decrypted but does not contain a valid seed.');
+  if (!isSeedText(seed)) throw new Error(t('backupFile.noSeed'));
   return {
     seedHex: seed,
     birthday: wholeAbove0([file.birthday])[0] ?? 0,
@@ -72,17 +74,15 @@ export async function readBackupFile(text: string, passphrase: string): Promise<
 }
 
 function parseFile(text: string): Readonly<Record<string, unknown>> {
-  if (text.length > LONGEST_FILE) throw new Error('That file is too large to be a Vesh wallet backup.');
+  if (text.length > LONGEST_FILE) throw new Error(t('backupFile.notOurs'));
   let file: Readonly<Record<string, unknown>> = {};
   try {
     file = fieldsOf(JSON.parse(text));
   } catch {
     if (text.includes(`"${MAGIC}"`)) throw damaged();
   }
-  if (file.magic !== MAGIC) throw new Error('That file is not a Vesh wallet backup.');
-  if (Number(file.version ?? VERSION) > VERSION) {
-    throw new Error('This backup was written by a newer wallet — update the app first.');
-  }
+  if (file.magic !== MAGIC) throw new Error(t('backupFile.notOurs'));
+  if (Number(file.version ?? VERSION) > VERSION) throw new Error(t('backupFile.newer'));
   return file;
 }
 
@@ -103,7 +103,7 @@ function lengthOf(base64: string): number {
   }
 }
 
-const damaged = () => new Error('This backup file is damaged. Try another copy of it.');
+const damaged = () => new Error(t('backupFile.damaged'));
 
 /** Each once, the lowest first. */
 function wholeAbove0(values: readonly unknown[]): number[] {

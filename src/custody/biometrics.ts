@@ -1,4 +1,7 @@
 // Unlocking by fingerprint or face: the phone keeps the PIN or passphrase, and gives it back to whoever it recognises.
+import '../i18n/en/additions';
+import '../i18n/en/screens';
+import { t } from '../i18n/translate';
 import { phonePlugin } from '../platform/phoneShell';
 import { isPhoneApp } from '../platform/platformKind';
 import { getStored, removeStored, setStored } from '../platform/storage';
@@ -25,7 +28,7 @@ export function biometricUnlockEnabled(): boolean {
 /** True when linked. The secret must open the vault first. */
 export async function enableBiometricUnlock(secret: string): Promise<boolean> {
   if (!(await biometricAvailable()) || !(await unlockAppLock(secret))) return false;
-  if (!(await isRecognised('Enable fingerprint unlock', 'Link this fingerprint to unlock Vesh'))) return false;
+  if (!(await isRecognised(t('fingerprint.linkTitle'), t('fingerprint.link')))) return false;
   await phonePlugin('Biometric').setCredentials({ username: USER, password: secret, server: SERVER });
   setStored(ENABLED, '1');
   return true;
@@ -40,7 +43,7 @@ export async function disableBiometricUnlock(): Promise<void> {
 
 export async function biometricUnlock(): Promise<boolean> {
   if (!biometricUnlockEnabled() || !(await biometricAvailable())) return false;
-  if (!(await isRecognised('Unlock Vesh', 'Unlock your wallet on this device'))) return false;
+  if (!(await isRecognised(t('appLockScreen.title'), t('fingerprint.unlock')))) return false;
   try {
     const { password } = await phonePlugin('Biometric').getCredentials({ server: SERVER });
     return Boolean(password) && (await unlockAppLock(password));
@@ -51,7 +54,7 @@ export async function biometricUnlock(): Promise<boolean> {
 
 async function isRecognised(title: string, description: string): Promise<boolean> {
   try {
-    await phonePlugin('Biometric').verifyIdentity({ title, subtitle: 'Confirm your fingerprint', description });
+    await phonePlugin('Biometric').verifyIdentity({ title, subtitle: t('fingerprint.confirm'), description });
     return true;
   } catch {
     return false;

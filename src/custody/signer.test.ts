@@ -39,6 +39,6 @@ test('a payment is signed as ordered, and refused in words for the user when it 
     spendAuthJson: JSON.stringify(draft.spend_auth),
   } as const;
   expect(await signer.verifyAndSignPayment(PHRASE, order)).toEqual({ signature: expect.stringMatching(/^[0-9a-f]{128}$/) });
-  await expect(signer.verifyAndSignPayment(PHRASE, { ...order, memo: 'Order 8' })).rejects.toThrow(t('signerError.memo'));
-  await expect(signer.verifyAndSignPayment(PHRASE, { ...order, maxFeeSompi: 1n })).rejects.toThrow(t('signerError.fee'));
+  await expect(signer.verifyAndSignPayment(PHRASE, { ...order, memo: 'Order 8' })).rejects.toThrow(t('signerError.changed'));
+  await expect(signer.verifyAndSignPayment(PHRASE, { ...order, maxFeeSompi: 1n })).rejects.toThrow(t('signerError.changed'));
 });

@@ -115,7 +115,8 @@ export async function verifyAndSignPayment(seed: string, payment: PaymentToSign)
       ),
     );
   } catch (error) {
-    if (error instanceof signer.PaymentRefusedError) throw new Error(t(`signerError.${error.code}`), { cause: error });
-    throw error;
+    if (!(error instanceof signer.PaymentRefusedError)) throw error;
+    logEvent('signer', 'refused', { code: error.code }, { lvl: 'warn' });
+    throw new Error(t(error.code === 'expiry' ? 'signerError.expiry' : 'signerError.changed'), { cause: error });
   }
 }

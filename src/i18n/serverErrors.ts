@@ -1,5 +1,6 @@
-// The wallet service and the wallet in this browser report failures in English. What is known of them is said in the
-// user's language, the rest as it came.
+// The wallet service, the browser and the ledger report failures in English. What is known of them is said in the user's
+// language, the rest as it came.
+import './en/additions';
 import './en/modules';
 import { type MessageKey, t } from './translate';
 
@@ -29,6 +30,13 @@ const SENTENCES: readonly [sentence: string, key: MessageKey][] = [
   ['there is no wallet in this browser', 'serverError.browserNoWallet'],
   ['refused to store the setting', 'serverError.browserStorage'],
   ['needs clearnet access', 'serverError.browserClearnet'],
+  ['prepared a damaged payment', 'signerError.changed'],
+  ['not a valid address', 'serverError.badRecipient'],
+  ['not a valid recovery phrase', 'typed.phrase'],
+  ['not hexadecimal text', 'typed.signature'], // only signatures are typed so
+  ['hexadecimal digits, not', 'typed.signature'],
+  ['dynamically imported module', 'loading.partMissing'],
+  ['importing a module script failed', 'loading.partMissing'],
 ];
 
 /** Sentences that count only with a figure in them, which their translation repeats. */

@@ -119,6 +119,6 @@ function hostNames(): Record<string, string> {
   return {
     WALLET_HOST: hostOf(settings.walletService),
     GATEWAY_HOST: hostOf(settings.chainGateway),
-    EXPLORER_HOST: hostOf(settings.explorer),
+    EXPLORER_HOST: hostOf(settings.explorerSite),
   };
 }

@@ -100,9 +100,9 @@ describe('a service that lies is refused before anything is signed', () => {
   test.for<[string, (prepared: PreparedBundle) => PreparedBundle, string]>([
     ['the amount', (prepared) => ({ ...prepared, amount_sompi_exact: more(prepared.amount_sompi_exact, 1n) }), 'noncustodial.amountChanged'],
     ['the rest', (prepared) => ({ ...prepared, remaining_sompi_exact: '1' }), 'noncustodial.amountChanged'],
-    ['the payee', (prepared) => payeeIs(prepared, { to: ann.address }), 'signerError.address'],
-    ['the memo', (prepared) => payeeIs(prepared, { memo: 'Dinner' }), 'signerError.memo'],
-    ['the coins', (prepared) => ({ ...prepared, spend_auth: [] }), 'signerError.coins'],
+    ['the payee', (prepared) => payeeIs(prepared, { to: ann.address }), 'signerError.changed'],
+    ['the memo', (prepared) => payeeIs(prepared, { memo: 'Dinner' }), 'signerError.changed'],
+    ['the coins', (prepared) => ({ ...prepared, spend_auth: [] }), 'signerError.changed'],
   ])('about %s', async ([, lie, reason]) => {
     const sending = sendNoncustodial(order(), { service: ann.service(lie) });
     await expect(sending).rejects.toThrow(t(reason as 'noncustodial.amountChanged'));

@@ -57,7 +57,7 @@ export function RestoreSeedBackup({ onBack }: { onBack: () => void }) {
         <p>
           <RichText of="restoreSeedBackup.restored" />
         </p>
-        {missing.length > 0 && <p className="note">{t('onboard.accountsNotRestored', { accounts: missing.join(', ') })}</p>}
+        {missing.length > 0 && <p className="note">{t('onboard.accountsNotRestored', { accounts: missing.map((account) => account + 1).join(', ') })}</p>}
         <Button kind="primary" onClick={() => location.reload()}>
           {t('restoreSeedBackup.reload')}
         </Button>

@@ -122,7 +122,7 @@ test('accounts that could not be added are named, though the wallet has taken th
   await fill('[type=password]', 'correct horse');
   await submit();
   await imported();
-  expect(document.body.textContent).toContain('these linked accounts could not be added: 2, 5.');
+  expect(document.body.textContent).toContain('these linked accounts could not be added: 3, 6.');
   await happen(() => document.querySelector<HTMLElement>('[role=alert] button')!.click());
   expect(document.querySelector('[role=alert]')).toBeNull();
 });

@@ -17,6 +17,7 @@ import { Gate } from '../../ui/Gate';
 import { LanguageButton } from '../../ui/LanguagePicker';
 import { LinkButton } from '../../ui/LinkButton';
 import { RadioRows } from '../../ui/RadioRows';
+import { screenExists } from '../../ui/route';
 import { OrbotHelp } from './OrbotHelp';
 
 /** After this long the wallet can be opened without waiting. */
@@ -106,7 +107,7 @@ export function FirstRunNode({ onDone }: { onDone: () => void }) {
             onChange={setAddress}
           />
         )}
-        {way === 'remote' && !state.busy && <p className="note">{t('firstRunNode.managedLater')}</p>}
+        {way === 'remote' && !state.busy && screenExists('/node') && <p className="note">{t('firstRunNode.managedLater')}</p>}
         {state.error && <ErrorText>{state.error}</ErrorText>}
         {state.torHelp && <OrbotHelp />}
         <Button type="submit" kind="primary" busy={state.busy} data-diag="first-run-continue">

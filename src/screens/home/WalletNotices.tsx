@@ -34,7 +34,7 @@ function UnrestoredAccountsNotice() {
   if (accounts.length === 0) return null;
   return (
     <Notice tone="bad" role="alert">
-      {t('onboard.accountsNotRestored', { accounts: accounts.join(', ') })}{' '}
+      {t('onboard.accountsNotRestored', { accounts: accounts.map((account) => account + 1).join(', ') })}{' '}
       <LinkButton onClick={() => setUnrestoredAccounts([])}>{t('app.close')}</LinkButton>
     </Notice>
   );

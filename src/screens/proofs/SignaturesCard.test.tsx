@@ -65,7 +65,8 @@ test.for<{ what: string; address?: () => string; message?: string; signature?: s
   { what: 'is found between blanks and line breaks', says: '✓ VALID' },
   { what: 'does not fit the message without its last blank', message: 'Mine', says: '✗ INVALID' },
   { what: 'is nobody else’s', address: () => new TestWallet('').address, says: '✗ INVALID' },
-  { what: 'may be cut off', signature: 'ab', says: 'This has 2 hexadecimal digits' },
+  { what: 'may be cut off', signature: 'ab', says: 'That is not a complete signature.' },
+  { what: 'needs an address', address: () => 'vesh:me', says: 'That is not a valid Vesh shielded address.' },
 ])('a signature $what', async ({ address = () => own.address, message = 'Mine ', signature, says }) => {
   const { signatureHex } = await signMessage(own.phrase, 'mainnet', 'Mine ');
   await press('Verify a signature');

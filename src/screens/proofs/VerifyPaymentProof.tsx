@@ -3,6 +3,7 @@ import Check from 'lucide-react/icons/check';
 import { type FormEvent, useState } from 'react';
 import { walletdApi } from '../../connection/endpoints';
 import type { ProofVerdict } from '../../connection/serviceRecords';
+import '../../i18n/en/app-settings';
 import '../../i18n/en/payproof';
 import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
@@ -82,7 +83,7 @@ function Verdict({ of: { valid, amountVesh, recipient = '', confirmations = 0, m
           {note && (
             <>
               {' · '}
-              <bdi>“{note}”</bdi>
+              <bdi>{t('txDetail.memoQuoted', { memo: note })}</bdi>
             </>
           )}
         </p>

@@ -99,7 +99,7 @@ test('a wallet without its key is unlocked with its phrase', async () => {
   await press('Review payment');
   await press('Confirm & send');
   await until(() => page().includes('Enter your recovery phrase once'));
-  const phrase = field('Recovery phrase');
+  const phrase = field('Recovery phrase · unlocks signing');
   expect(document.activeElement).toBe(phrase);
   await happen(() => {
     Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(phrase, ann.phrase);
