@@ -5,6 +5,8 @@ import type { HistoryPage, WalletStatus } from './serviceRecords';
 export interface BrowserWallet {
   /** "Run in this browser" is chosen: requests to the wallet service are answered here. */
   isOn(): boolean;
+  /** This is a web page that can read the chain itself. */
+  canRun(): boolean;
   /** Stores the choice. */
   setOn(on: boolean): Promise<void>;
   /** Ends the worker; requests that wait for it fail. */

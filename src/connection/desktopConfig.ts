@@ -1,5 +1,6 @@
 // Inside the desktop shell the host runs the wallet service and keeps a vault. The app asks it where the service is, and
 // stores the answer where the transport looks.
+import { useSyncExternalStore } from 'react';
 import { callHost } from '../platform/desktopHost';
 import type { SavedFile, VaultStatus, WalletConfig } from '../platform/desktopHostMessages';
 import { isDesktop } from '../platform/platformKind';
@@ -8,15 +9,31 @@ import { desktopRemoteBase, setDesktopRemoteBase, setWalletdBase, setWalletdBear
 import { activeWalletToken, adoptWalletToken } from './walletTokens';
 
 let cached: WalletConfig | undefined;
+const listeners = new Set<() => void>();
 
 /** What the host last said in this run. */
 export function cachedWalletConfig(): WalletConfig | undefined {
   return cached;
 }
 
+export function useWalletConfig(): WalletConfig | undefined {
+  return useSyncExternalStore(subscribe, cachedWalletConfig);
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+function keep(config: WalletConfig): void {
+  cached = config;
+  for (const tell of listeners) tell();
+}
+
 export async function fetchWalletConfig(): Promise<WalletConfig> {
-  cached = await callHost('wallet_config');
-  return cached;
+  const config = await callHost('wallet_config');
+  keep(config);
+  return config;
 }
 
 /** To be called again after anything that changes the host's wallet service. */
@@ -28,8 +45,8 @@ export async function loadDesktopConfig(): Promise<WalletConfig | undefined> {
 type Adopt = 'always' | 'when none' | 'never';
 
 function take(config: WalletConfig, adopt: Adopt): WalletConfig {
-  cached = config;
   applyWalletConfig(config);
+  keep(config);
   if (config.token && (adopt === 'always' || (adopt === 'when none' && !activeWalletToken()))) adoptWalletToken(config.token);
   return config;
 }

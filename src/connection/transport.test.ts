@@ -201,6 +201,7 @@ describe('a wallet that runs in this browser', () => {
   beforeAll(() =>
     plugBrowserWallet({
       isOn: () => on,
+      canRun: () => true,
       setOn: async (wanted) => void (on = wanted),
       stop() {},
       status: note('status'),

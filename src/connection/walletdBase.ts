@@ -3,7 +3,6 @@ import { isDesktop, isPhoneApp } from '../platform/platformKind';
 import { WALLETD_PORT } from '../platform/ports';
 import { settings } from '../platform/settings';
 import { getStored, storeOrRemove } from '../platform/storage';
-import { browserWallet } from './browserWallet';
 
 const BASE_KEY = 'walletd_base';
 const BEARER_KEY = 'walletd_bearer';
@@ -22,13 +21,8 @@ export function defaultWalletdBase(): string {
   return origin.startsWith('http') ? `${origin}/daemon` : ON_THIS_MACHINE;
 }
 
-/** A wallet that runs in this browser ends with it. Blank text returns to the default. */
+/** Blank text returns to the default. */
 export function setWalletdBase(text: string): void {
-  const wallet = browserWallet();
-  if (wallet?.isOn()) {
-    void wallet.setOn(false);
-    wallet.stop();
-  }
   storeOrRemove(BASE_KEY, withoutSlash(text));
 }
 

@@ -2,7 +2,6 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../tools/renderPage';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
-import { plugBrowserWallet } from './browserWallet';
 import type { WalletStatus } from './serviceRecords';
 import { removedWalletTokens, reviveWalletToken } from './removedWallets';
 import { cachedStatus, cacheStatus } from './statusCache';
@@ -63,15 +62,6 @@ describe('the wallet service', () => {
     setWalletdBase('https://before.example');
     setWalletdBase(typed);
     expect(walletdBase()).toBe(base);
-  });
-
-  test('ends the wallet in this browser', () => {
-    const wallet = { isOn: () => on, setOn: async (next: boolean) => void (on = next), stop: vi.fn<() => void>() };
-    let on = true;
-    plugBrowserWallet(wallet as never);
-    setWalletdBase('https://wallet.example');
-    expect(on).toBe(false);
-    expect(wallet.stop).toHaveBeenCalled();
   });
 
   test('has a credential, or none', () => {

@@ -2,6 +2,26 @@
 
 const refused = new Map<string, string>();
 
+/** Null: everything was cleared. */
+type Listener = (key: string | null) => void;
+
+const listeners = new Set<Listener>();
+
+/** Hears of every change, in any tab. Gives the function that ends it. */
+export function onStoredChange(listener: Listener): () => void {
+  const otherTab = ({ key }: StorageEvent) => listener(key);
+  listeners.add(listener);
+  globalThis.addEventListener?.('storage', otherTab);
+  return () => {
+    listeners.delete(listener);
+    globalThis.removeEventListener?.('storage', otherTab);
+  };
+}
+
+function announce(key: string): void {
+  for (const listener of listeners) listener(key);
+}
+
 export function getStored(key: string): string | undefined {
   try {
     return localStorage.getItem(key) ?? refused.get(key);
@@ -17,6 +37,7 @@ export function setStored(key: string, value: string): void {
   } catch {
     refused.set(key, value);
   }
+  announce(key);
 }
 
 /** Without a text, nothing stays. */
@@ -32,4 +53,5 @@ export function removeStored(key: string): void {
   } catch {
     // Storage that refuses this has nothing of ours to keep.
   }
+  announce(key);
 }

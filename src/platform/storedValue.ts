@@ -1,6 +1,6 @@
 // A value in web storage that screens can watch. Storage is asked each time, so that all tabs agree; the text is read
 // anew only when it has changed.
-import { getStored, removeStored, setStored } from './storage';
+import { getStored, onStoredChange, removeStored, setStored } from './storage';
 
 export interface StoredValue<Value> {
   /** The same object until the stored text changes. */
@@ -20,7 +20,6 @@ interface Form<Value> {
 }
 
 export function storedValue<Value>({ key, read, write = JSON.stringify }: Form<Value>): StoredValue<Value> {
-  const listeners = new Set<() => void>();
   const currentKey = () => (typeof key === 'string' ? key : key());
   let seen: { text: string | undefined; value: Value } | undefined;
 
@@ -35,20 +34,9 @@ export function storedValue<Value>({ key, read, write = JSON.stringify }: Form<V
       const text = value === undefined ? undefined : write(value);
       if (text === undefined) removeStored(currentKey());
       else setStored(currentKey(), text);
-      for (const tell of listeners) tell();
     },
 
-    subscribe(listener) {
-      const tell = () => listener();
-      // Without a key, everything was cleared.
-      const otherTab = (event: StorageEvent) => (event.key ?? currentKey()) === currentKey() && listener();
-      listeners.add(tell);
-      globalThis.addEventListener?.('storage', otherTab);
-      return () => {
-        listeners.delete(tell);
-        globalThis.removeEventListener?.('storage', otherTab);
-      };
-    },
+    subscribe: (listener) => onStoredChange((changed) => (changed ?? currentKey()) === currentKey() && listener()),
   };
 }
 

@@ -1,13 +1,11 @@
 // The top of the screen tree: what comes before the app, and then the app.
 import { lazy, Suspense, useEffect, useState } from 'react';
-import { setWalletdBase } from '../connection/walletdBase';
 import { watchAutoLock } from '../custody/autoLock';
 import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
-import { refreshBackgroundSync } from '../stores/backgroundSync';
 import type { PendingWatch } from '../stores/links';
-import { ensureEmbedded } from '../stores/phoneService';
-import { embeddedChainFilesUrl, embeddedChosen, setEmbeddedFastSync } from '../stores/phoneServiceSettings';
+import { changePhoneService } from '../stores/phoneService';
+import { embeddedChainFilesUrl, embeddedChosen, setEmbeddedFastSync } from '../connection/phoneServiceSettings';
 import { later } from '../ui/later';
 import { AppRoutes } from './AppRoutes';
 import { BootLoader } from './BootLoader';
@@ -75,10 +73,6 @@ export function MainRoot({ locked, askNode, whatsNew, pendingWatch }: MainRootPr
 
 /** The phone's own wallet service starts anew without it. */
 async function disableFastSync(): Promise<void> {
-  if (!embeddedChosen()) {
-    setEmbeddedFastSync(false);
-    return;
-  }
-  setWalletdBase(await ensureEmbedded(undefined, undefined, true, { on: false, url: embeddedChainFilesUrl() }));
-  await refreshBackgroundSync();
+  if (embeddedChosen()) await changePhoneService({ fastSync: { on: false, url: embeddedChainFilesUrl() } });
+  else setEmbeddedFastSync(false);
 }

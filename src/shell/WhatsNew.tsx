@@ -3,7 +3,7 @@ import '../i18n/en/app-shell';
 import '../i18n/en/pages';
 import '../i18n/en/screens';
 import { useT } from '../i18n/translate';
-import { embeddedAvailable, embeddedFastSync } from '../stores/phoneServiceSettings';
+import { embeddedAvailable, embeddedFastSync } from '../connection/phoneServiceSettings';
 import { Button } from '../ui/Button';
 import { Dialog } from '../ui/Dialog';
 import { Notice } from '../ui/Notice';

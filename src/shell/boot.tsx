@@ -4,7 +4,6 @@ import { createRoot } from 'react-dom/client';
 import { desktopVaultStatus, loadDesktopConfig } from '../connection/desktopConfig';
 import { markNodeChoiceMade, nodeChoicePending } from '../connection/nodeChoice';
 import { cachedStatus } from '../connection/statusCache';
-import { setWalletdBase } from '../connection/walletdBase';
 import { listWallets, selectWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { mirrorAllToKeychain, mirrorToKeychain, restoreFromKeychain } from '../custody/keychainMirror';
@@ -21,7 +20,7 @@ import { Dashboard } from '../screens/home/App';
 import { hideAmountsInBackground } from '../stores/backgroundSync';
 import { type PendingWatch, readPendingWatch } from '../stores/links';
 import { ensureEmbedded } from '../stores/phoneService';
-import { embeddedChosen, embeddedDebugChosen } from '../stores/phoneServiceSettings';
+import { embeddedChosen, embeddedDebugChosen } from '../connection/phoneServiceSettings';
 import { applyStoredAppearance } from '../ui/appearance';
 import { askAhead } from '../wallet/statusLoop';
 import { AppTree } from './AppTree';
@@ -145,7 +144,7 @@ async function loadHostConfig(): Promise<void> {
   }
 }
 
-/** The phone's wallet service may still start when the boot has gone on; the status loop then finds it. */
+/** The phone's wallet service may still start when the boot has gone on. */
 async function waitForPhoneService(): Promise<void> {
   const span = startSpan('engine', 'start_at_boot');
   const started = ensureEmbedded();
@@ -154,7 +153,7 @@ async function waitForPhoneService(): Promise<void> {
     (error: unknown) => span.end({ outcome: 'failed', err: error instanceof Error ? error.name : 'Error' }, { lvl: 'error' }),
   );
   try {
-    setWalletdBase(await within(LONGEST_PHONE_WAIT_MS, 'on-device engine did not bind a port within 20s', started));
+    await within(LONGEST_PHONE_WAIT_MS, 'on-device engine did not bind a port within 20s', started);
   } catch (error) {
     logEvent('engine', 'boot_wait_gave_up', { msg: messageOf(error) }, { lvl: 'warn' });
     console.error('on-device engine did not start:', messageOf(error));

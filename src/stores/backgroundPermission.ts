@@ -5,7 +5,7 @@ import { getBackupPending } from '../custody/backupPending';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { getStored, storeOrRemove } from '../platform/storage';
-import { embeddedChosen } from './phoneServiceSettings';
+import { embeddedChosen } from '../connection/phoneServiceSettings';
 
 const NEVER = 'background_permission_never';
 

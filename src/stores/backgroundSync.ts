@@ -7,8 +7,8 @@ import type { BackgroundSyncConfig } from '../platform/phoneShellMessages';
 import { platformKind } from '../platform/platformKind';
 import { getStored, removeStored, setStored } from '../platform/storage';
 import { balancesHidden, onBalancesHiddenChange } from './hideBalances';
-import { ORBOT_SOCKS } from './phoneServiceModel';
-import { embeddedChosen, embeddedNode, embeddedTor } from './phoneServiceSettings';
+import { ORBOT_SOCKS } from '../connection/phoneServiceModel';
+import { embeddedChosen, embeddedNode, embeddedTor } from '../connection/phoneServiceSettings';
 import { loadLocalTxs, quietUntil } from './sentLog';
 
 const KEY = 'bg_sync_enabled';

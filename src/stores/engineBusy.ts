@@ -15,3 +15,9 @@ export function setEngineBusy(on: boolean): void {
 export async function engineIdle(): Promise<void> {
   while (engineBusy()) await clock.sleep(1_000);
 }
+
+/** A payment under way is not cut off. */
+export async function reloadWhenIdle(): Promise<void> {
+  await engineIdle();
+  location.reload();
+}

@@ -5,10 +5,10 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { startNetwork } from '../../localnet/network';
 import { installBridge } from '../../localnet/shell/page';
 import type { EmbeddedEngineArgs } from '../platform/phoneShellMessages';
-import { engineArgs, type EngineSettings } from './phoneServiceModel';
+import { engineArgs, type EngineSettings } from '../connection/phoneServiceModel';
 
 async function loadApp() {
-  const files = [import('./phoneService'), import('./phoneServiceSettings'), import('./backgroundSync')] as const;
+  const files = [import('./phoneService'), import('../connection/phoneServiceSettings'), import('./backgroundSync')] as const;
   const [service, settings, backgroundSync] = await Promise.all(files);
   return { ...service, ...settings, ...backgroundSync };
 }
@@ -110,17 +110,17 @@ describe('the engine', () => {
   test('that nobody knows counts as started with what is stored', async () => {
     phone.running = { port: 45_000, args: { nodeAddr: FIRST!, fastSync: true, chainFilesUrl: '' } };
     expect(await app.ensureEmbedded()).toBe('http://127.0.0.1:45000');
-    await app.ensureEmbedded('own.example');
+    await app.ensureEmbedded({ node: 'own.example' });
     expect(phone.running.args.nodeAddr).toBe('own.example:16110');
     expect(app.embeddedNode()).toBe('own.example:16110');
   });
 
   test.for(['fail', 'no port'] as const)('keeps its settings when a start ends with "%s"', async (how) => {
     phone.nextStart = how;
-    const fast = { on: false, url: 'https://own.example/files/' };
-    await expect(app.ensureEmbedded('', true, true, fast)).rejects.toThrow(how === 'fail' ? 'No room.' : 'engine returned no port');
+    const fastSync = { on: false, url: 'https://own.example/files/' };
+    await expect(app.ensureEmbedded({ tor: true, fastSync })).rejects.toThrow(how === 'fail' ? 'No room.' : 'engine returned no port');
     expect([app.embeddedTor(), app.embeddedFastSync(), app.embeddedChainFilesUrl()]).toEqual([false, true, '']);
-    await app.ensureEmbedded('', true, true, fast);
+    await app.ensureEmbedded({ tor: true, fastSync });
     expect([app.embeddedTor(), app.embeddedFastSync(), app.embeddedChainFilesUrl()]).toEqual([true, false, 'https://own.example/files']);
     expect(phone.running!.args).toEqual({ nodeAddr: FIRST, fastSync: false, chainFilesUrl: 'https://own.example/files', ...TOR });
   });
@@ -128,8 +128,8 @@ describe('the engine', () => {
   test('changes to the other node also after the page was loaded anew', async () => {
     await app.ensureEmbedded();
     app = await phone.load();
-    const node = app.rotatePublicNode();
-    await app.ensureEmbedded(node, undefined, false);
+    app.rotatePublicNode();
+    await app.ensureEmbedded();
     expect(phone.running!.args.nodeAddr).toBe(SECOND);
     expect([app.embeddedUsingBackup(), app.embeddedPrimaryNode()]).toEqual([true, FIRST]);
   });
@@ -147,10 +147,10 @@ describe('the engine', () => {
   });
 
   test('that was being changed when the page was left is not taken for the one wanted', async () => {
-    await app.ensureEmbedded('', true);
+    await app.ensureEmbedded({ tor: true });
     phone.running = undefined; // ended by the system
     phone.nextStart = 'unheard';
-    void app.ensureEmbedded('', false);
+    void app.ensureEmbedded({ tor: false });
     await vi.waitFor(() => expect(phone.running).toBeDefined());
     app = await phone.load();
     expect(app.embeddedTor()).toBe(true);
@@ -162,14 +162,14 @@ describe('the engine', () => {
     phone.pause = async () => {
       if (counts('start') === 1) app.setEmbeddedTor(true);
     };
-    expect(await app.ensureEmbedded('', false)).toBe(`http://127.0.0.1:${phone.running!.port}`);
+    expect(await app.ensureEmbedded({ tor: false })).toBe(`http://127.0.0.1:${phone.running!.port}`);
     expect(phone.running!.args).toMatchObject(TOR);
     expect(counts('start')).toBe(2);
   });
 
   test('of an iPhone leaves Tor to the Tor client', async () => {
     phone.kind = 'ios';
-    await app.ensureEmbedded('', true);
+    await app.ensureEmbedded({ tor: true });
     expect(phone.running!.args).toEqual({ nodeAddr: FIRST, fastSync: false, chainFilesUrl: '' });
     expect(app.embeddedTor()).toBe(true);
   });
@@ -190,7 +190,7 @@ test('the wallet service answers at the address given, until it is stopped', asy
     rmSync(folder, { recursive: true });
   });
   installBridge('android', network.android);
-  const url = await app.ensureEmbedded('own.example', true);
+  const url = await app.ensureEmbedded({ node: 'own.example', tor: true });
   expect((await fetch(`${url}/health`)).ok).toBe(true);
   app.setEmbeddedChosen(true);
   const log = await app.rawEngineLogText();
@@ -243,9 +243,8 @@ test.for([1, 2, 3, 4, 5, 6])(
       async connect() {
         const node = `node-${random(3)}.example:16110`;
         const [tor, fast] = [random(2) === 1, random(2) === 1];
-        ask({ node });
-        const entry = ask({ tor, fast, fastUrl: '' }, false);
-        await ensure(node, tor, true, { on: fast, url: '' });
+        const entry = ask({ node, tor, fast, fastUrl: '' }, false);
+        await ensure({ node, tor, fastSync: { on: fast, url: '' } });
         entry.holds = true;
       },
       async changeTor() {
@@ -255,9 +254,8 @@ test.for([1, 2, 3, 4, 5, 6])(
         await ensure();
       },
       async rotate() {
-        const node = app.rotatePublicNode()!;
-        ask({ node });
-        await ensure(node, undefined, false);
+        ask({ node: app.rotatePublicNode()! });
+        await ensure();
       },
       async restart() {
         await app.stopEmbedded();

@@ -1,11 +1,4 @@
 // Starts, stops and questions the wallet service that runs on this phone.
-import '../i18n/en/start';
-import { t } from '../i18n/translate';
-import { clock } from '../platform/clock';
-import { pageLocks } from '../platform/lock';
-import { phonePlugin } from '../platform/phoneShell';
-import { platformKind } from '../platform/platformKind';
-import { getStored, removeStored, setStored } from '../platform/storage';
 import {
   engineArgs,
   type EngineSettings,
@@ -13,7 +6,7 @@ import {
   isHintDue,
   type KeepAliveHint,
   normalizeNodeAddr,
-} from './phoneServiceModel';
+} from '../connection/phoneServiceModel';
 import {
   embeddedAvailable,
   embeddedChosen,
@@ -22,10 +15,21 @@ import {
   keepSettings,
   normalizeChainFilesUrl,
   repairStoredNodeAddrs,
-  setEmbeddedNode,
+  setEmbeddedChosen,
   storedSettings,
   wishes,
-} from './phoneServiceSettings';
+} from '../connection/phoneServiceSettings';
+import { setWalletdBase, setWalletdBearer } from '../connection/walletdBase';
+import '../i18n/en/start';
+import { t } from '../i18n/translate';
+import { clock } from '../platform/clock';
+import { pageLocks } from '../platform/lock';
+import { phonePlugin } from '../platform/phoneShell';
+import { platformKind } from '../platform/platformKind';
+import { unlessAborted } from '../platform/settled';
+import { getStored, removeStored, setStored } from '../platform/storage';
+import { refreshBackgroundSync } from './backgroundSync';
+import { engineBusy } from './engineBusy';
 
 const STARTED = 'wallet_embedded_started';
 
@@ -37,53 +41,86 @@ const inTurn = pageLocks();
 /** How often it was stopped. */
 let stops = 0;
 
+/** What is left out stays as it is stored. */
+export interface PhoneServiceWish {
+  /** Whatever names a node; "" for the stored one. */
+  node?: string;
+  tor?: boolean;
+  fastSync?: FastSyncSetting;
+  /** Given up: what comes later changes nothing. */
+  signal?: AbortSignal | undefined;
+}
+
 /**
- * Has the engine run with these settings, where none are given with the stored ones, and gives its address. Settings
- * are kept once it runs with them; the node at once, unless it is not to be remembered.
+ * Has the engine run, and the wallet use it, and gives its address. What was asked for is stored once the engine runs
+ * with it. A payment under way keeps the service that it began with.
  */
-export async function ensureEmbedded(node = '', tor?: boolean, remember = true, fast?: FastSyncSetting): Promise<string> {
+export async function ensureEmbedded({ node = '', tor, fastSync, signal }: PhoneServiceWish = {}): Promise<string> {
   if (!embeddedAvailable()) throw new Error(t('embedded.unavailable'));
   // An engine of which nothing is known was started with what is stored.
   if (getStored(STARTED) === undefined) recordStart(storedSettings());
   if (repairStoredNodeAddrs()) recordStart(undefined);
 
   const nodeAddr = normalizeNodeAddr(node);
-  if (nodeAddr && remember) setEmbeddedNode(nodeAddr);
   const wish = {
     ...(nodeAddr && { node: nodeAddr }),
     ...(tor !== undefined && { tor }),
-    ...(fast && { fast: fast.on, fastUrl: normalizeChainFilesUrl(fast.url) }),
+    ...(fastSync && { fast: fastSync.on, fastUrl: normalizeChainFilesUrl(fastSync.url) }),
   };
   const stopsBefore = stops;
+  const isOver = () => stops > stopsBefore || signal?.aborted === true;
   wishes.add(wish);
+  const served = inTurn('engine', () => serve(wish, isOver)).finally(() => wishes.delete(wish));
+  return unlessAborted(served, signal);
+}
+
+/** For when the user wants other settings: if the engine does not start with them, the wallet goes on as before. */
+export async function changePhoneService(wish: PhoneServiceWish): Promise<void> {
   try {
-    return await inTurn('engine', () => serve(wish, () => stops > stopsBefore));
-  } finally {
-    wishes.delete(wish);
+    await ensureEmbedded(wish);
+  } catch (error) {
+    void stopEmbedded(); // what still starts must not go on
+    if (embeddedChosen()) void ensureEmbedded().catch(() => {}); // the status loop tries again
+    throw error;
   }
 }
 
-async function serve(wish: Partial<EngineSettings>, isStopped: () => boolean): Promise<string> {
-  while (!isStopped()) {
+async function serve(wish: Partial<EngineSettings>, isOver: () => boolean): Promise<string> {
+  while (!isOver()) {
     const wanted = { ...storedSettings(), ...wish };
-    let port = await reusablePort(wanted);
-    if (!port && !isStopped()) port = await startEngine(wanted);
-    if (!port || isStopped()) break;
+    let port = await reusablePort(wanted, isOver);
+    if (!port && !isOver()) port = await startEngine(wanted);
+    if (!embeddedChosen()) await paymentEnds(isOver);
+    if (!port || isOver()) break;
     keepSettings(wish);
     // The user may have chosen otherwise while it started.
-    if (JSON.stringify(wanted) === JSON.stringify({ ...storedSettings(), ...wish })) return `http://127.0.0.1:${port}`;
+    if (JSON.stringify(wanted) === JSON.stringify({ ...storedSettings(), ...wish })) return useIt(`http://127.0.0.1:${port}`);
   }
   throw new Error('engine returned no port');
 }
 
+function useIt(url: string): string {
+  setEmbeddedChosen(true);
+  setWalletdBase(url);
+  setWalletdBearer('');
+  void refreshBackgroundSync();
+  return url;
+}
+
 /** Stops an engine that runs with other settings. */
-async function reusablePort(wanted: EngineSettings): Promise<number | undefined> {
+async function reusablePort(wanted: EngineSettings, isOver: () => boolean): Promise<number | undefined> {
   const { running, port } = await engine()
     .status()
     .catch(() => ({ running: false, port: 0 }));
   if (running && port > 0 && runsWith(wanted)) return port;
-  if (running) await stopEngine();
+  if (!running) return undefined;
+  await paymentEnds(isOver);
+  if (!isOver()) await stopEngine();
   return undefined;
+}
+
+async function paymentEnds(isOver: () => boolean): Promise<void> {
+  while (engineBusy() && !isOver()) await clock.sleep(1_000);
 }
 
 async function startEngine(wanted: EngineSettings): Promise<number | undefined> {

@@ -13,6 +13,8 @@ export interface ConnectionProfile {
 
 export interface ProfileStore {
   load: () => Profiles;
+  /** False when the list is full, unless it has the address already. */
+  hasRoomFor: (address: string) => boolean;
   /** An address that is known already gets the new name. Gives nothing when the list is full. */
   save: (name: string, address: string, bearer?: string) => ConnectionProfile | undefined;
   remove: (id: string) => void;
@@ -46,6 +48,11 @@ function isProfile(stored: unknown): stored is ConnectionProfile {
 function storeOf(list: StoredValue<Profiles>, load = list.get): ProfileStore {
   return {
     load,
+
+    hasRoomFor(address) {
+      const profiles = load();
+      return profiles.length < MOST_PROFILES || profiles.some((profile) => isSame(profile.address, address.trim()));
+    },
 
     save(typedName, typedAddress, typedBearer = '') {
       const profiles = load();

@@ -9,7 +9,7 @@ import type { Network } from '../ledger/keys';
 import { ageMs, clock, every } from '../platform/clock';
 import { withLock } from '../platform/lock';
 import { getStored, removeStored, setStored } from '../platform/storage';
-import { embeddedChosen } from '../stores/phoneServiceSettings';
+import { embeddedChosen } from '../connection/phoneServiceSettings';
 import { consolidateNotes } from './consolidate';
 import { runMaintenancePass } from './noteWork';
 import { paymentService } from './paymentService';

@@ -2,16 +2,15 @@
 import { walletdApi } from '../connection/endpoints';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { cachedStatus } from '../connection/statusCache';
-import { isLocalWalletd, setWalletdBase, walletdBase } from '../connection/walletdBase';
+import { isLocalWalletd, walletdBase } from '../connection/walletdBase';
 import { upsertWallet } from '../connection/walletRegistry';
 import { addressBirthday, earliestBirthday, setBirthday, walletBirthday } from '../custody/birthdays';
 import { ensureSigner } from '../custody/signer';
 import { clock } from '../platform/clock';
-import { refreshBackgroundSync } from '../stores/backgroundSync';
 import { saveLastKnown } from '../stores/lastKnown';
 import { addLocalReceipt, forgetLocalReceipts, loadLastFinalBalance, saveLastFinalBalance } from '../stores/localReceipts';
 import { engineKeepAlive, ensureEmbedded } from '../stores/phoneService';
-import { embeddedChosen, rotatePublicNode } from '../stores/phoneServiceSettings';
+import { embeddedChosen, rotatePublicNode } from '../connection/phoneServiceSettings';
 import { importScanReceipt } from '../stores/scanReceipt';
 import { loadLocalTxs, receivedAmount, settleLocalTxs } from '../stores/sentLog';
 import { requestNotificationPermission } from '../ui/notifications';
@@ -65,8 +64,7 @@ export class StatusChores {
     this.#nodeDownPolls = node_connected || !embeddedChosen() ? 0 : this.#nodeDownPolls + 1;
     if (this.#nodeDownPolls < NODE_SWITCH_POLLS) return;
     this.#nodeDownPolls = 0;
-    const node = rotatePublicNode();
-    if (node) void changeNode(node).catch(() => {}); // tried again with the next node
+    if (rotatePublicNode()) void ensureEmbedded().catch(() => {}); // tried again with the next node
   }
 
   /** Once, as soon as there is a wallet. */
@@ -119,9 +117,4 @@ export class StatusChores {
     this.#savedBalance = telling;
     saveLastKnown({ ...balance, ts: clock.now() });
   }
-}
-
-async function changeNode(node: string): Promise<void> {
-  setWalletdBase(await ensureEmbedded(node, undefined, false));
-  await refreshBackgroundSync();
 }

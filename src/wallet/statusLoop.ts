@@ -5,7 +5,7 @@ import { requestCheckpoint, walletdApi } from '../connection/endpoints';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { cachedStatus, cacheStatus } from '../connection/statusCache';
 import { abortWalletdRequests } from '../connection/transport';
-import { isLocalWalletd, normalizeBase, setWalletdBase, walletdBase } from '../connection/walletdBase';
+import { isLocalWalletd, normalizeBase, walletdBase } from '../connection/walletdBase';
 import { messageOf, WalletdUnauthorizedError } from '../connection/walletdErrors';
 import { listWallets } from '../connection/walletRegistry';
 import { activeWalletToken, ensureWalletToken } from '../connection/walletTokens';
@@ -20,7 +20,7 @@ import { markInteractive } from '../platform/startMarks';
 import { addScanSample, notePollFailure, recordSyncProgress } from '../platform/syncRate';
 import { engineBusy } from '../stores/engineBusy';
 import { ensureEmbedded } from '../stores/phoneService';
-import { embeddedChosen } from '../stores/phoneServiceSettings';
+import { embeddedChosen } from '../connection/phoneServiceSettings';
 import { loadViewKey } from '../stores/watchOnly';
 import { isOwnAddress } from './ownAddress';
 import { StatusChores, type TellReceived } from './statusChores';
@@ -176,7 +176,7 @@ export class StatusLoop {
   /** The phone's own wallet service may have been ended by the system. */
   #restartEngine(): Promise<void> {
     this.#restart ??= ensureEmbedded()
-      .then(setWalletdBase)
+      .then(() => {})
       .catch(() => {}) // the polls show whether the service is there
       .finally(() => (this.#restart = undefined));
     return this.#restart;

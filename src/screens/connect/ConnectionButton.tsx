@@ -1,32 +1,25 @@
 // Says where the wallet is connected, and opens the ways to connect.
-import { lazy, Suspense, useEffect, useReducer, useState } from 'react';
-import { loadDesktopConfig } from '../../connection/desktopConfig';
+import { lazy, Suspense, useEffect, useState } from 'react';
+import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
+import { useStored } from '../../platform/useStored';
 import { LinkButton } from '../../ui/LinkButton';
 import { Pick } from '../../ui/TopLine';
-import { connectionFacts } from './connectionFacts';
-import { connectionLabel } from './connectionModel';
+import { connectionLabel } from './connectionLabel';
 
 const ConnectionChooser = lazy(async () => ({ default: (await import('./ConnectionChooser')).ConnectionChooser }));
 
-interface ConnectionButtonProps {
-  /** A word in a sentence. */
-  inline?: boolean;
-  /** Another connection was chosen, and no new page needed for it. */
-  onChange?: () => void;
-}
-
-export function ConnectionButton({ inline, onChange }: ConnectionButtonProps) {
+/** `inline`: a word in a sentence. */
+export function ConnectionButton({ inline }: { inline?: boolean }) {
   const t = useT();
   const [open, setOpen] = useState(false);
-  const [, refresh] = useReducer((count: number) => count + 1, 0);
+  useWalletConfig();
+  const label = useStored(connectionLabel);
   useEffect(() => {
-    loadDesktopConfig().then(refresh, () => {}); // the host is asked again when the list opens
+    loadDesktopConfig().catch(() => {}); // the host is asked again when the list opens
   }, []);
 
-  const named = connectionLabel(connectionFacts());
-  const label = 'name' in named ? named.name : t(named.key);
   const aria = t('connectionButton.connectionAria', { label });
   const button = { 'aria-label': aria, title: aria, onClick: () => setOpen(true) };
   return (
@@ -40,7 +33,7 @@ export function ConnectionButton({ inline, onChange }: ConnectionButtonProps) {
       )}
       {open && (
         <Suspense>
-          <ConnectionChooser label={label} onChange={onChange ?? refresh} onClose={() => setOpen(false)} />
+          <ConnectionChooser label={label} onClose={() => setOpen(false)} />
         </Suspense>
       )}
     </>

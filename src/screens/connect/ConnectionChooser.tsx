@@ -1,7 +1,9 @@
 import { type FormEvent, lazy, Suspense, useEffect, useState } from 'react';
-import { whileSwitchingChainSource } from '../../connection/chainSwitch';
-import { loadDesktopConfig, setNodeSource } from '../../connection/desktopConfig';
-import { parsePairingLink } from '../../connection/pairingLink';
+import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
+import { isPairingLink } from '../../connection/pairingLink';
+import { embeddedAvailable } from '../../connection/phoneServiceSettings';
+import { serviceInUse } from '../../connection/serviceInUse';
+import { messageOf } from '../../connection/walletdErrors';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
 import { clock, every } from '../../platform/clock';
@@ -9,102 +11,85 @@ import { callHost } from '../../platform/desktopHost';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { LOCAL_NODE_RPC_ADDR, NODE_ADDR_PLACEHOLDER } from '../../platform/ports';
 import { settings } from '../../platform/settings';
+import { useStored } from '../../platform/useStored';
 import { accessTokenFieldShown } from '../../stores/accessTokenField';
-import { embeddedAvailable } from '../../stores/phoneServiceSettings';
-import { type ConnectionProfile, nodeProfiles, walletdProfiles } from '../../stores/profiles';
+import { changeService, type ServiceChoice } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { ErrorText, TextField } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
+import { navigate, screenExists } from '../../ui/route';
 import { Rows } from '../../ui/Rows';
-import { connectionFacts } from './connectionFacts';
-import { isPublicService, matchedProfile } from './connectionModel';
+import { savedConnectionInUse, savedConnections } from './connectionLabel';
 import { ConnectionOption } from './ConnectionOption';
-import { connectFar, connectPhone, connectService, type PhoneChoice, reloadWhenIdle } from './connectTo';
 import { OrbotHelp } from './OrbotHelp';
+import { RunInBrowserOption } from './RunInBrowserOption';
 import { RunOnPhoneOption } from './RunOnPhoneOption';
+import { hostAndPort } from './serviceName';
 
 const QrScanner = lazy(async () => ({ default: (await import('../../ui/QrScanner')).QrScanner }));
 
+/** Where the desktop's own node is set up. */
+const NODE_SCREEN = '/node';
+
 interface ConnectionChooserProps {
   label: string;
-  onChange: () => void;
   onClose: () => void;
 }
 
-export function ConnectionChooser({ label, onChange, onClose }: ConnectionChooserProps) {
+export function ConnectionChooser({ label, onClose }: ConnectionChooserProps) {
   const t = useT();
   const desktop = isDesktop();
   const [busy, setBusy] = useState('');
   const [error, setError] = useState('');
   const [torHelp, setTorHelp] = useState(false);
   const [scanning, setScanning] = useState(false);
-  const facts = connectionFacts();
-  const { config, onion, onPhone, inBrowser, profiles } = facts;
-  const isPublic = isPublicService(facts) && !inBrowser;
-  const isOwnHost = !onion && !isPublic;
-  const store = desktop ? nodeProfiles : walletdProfiles;
+  const config = useWalletConfig();
+  const service = useStored(serviceInUse);
+  const saved = useStored(savedConnections().load);
+  const savedInUse = savedConnectionInUse();
 
   useEffect(() => {
-    loadDesktopConfig().then(onChange, () => {});
-    // oxlint-disable-next-line react/exhaustive-deps -- once, on opening
+    loadDesktopConfig().catch(() => {}); // what was known stays
   }, []);
 
   /** One thing at a time; the list cannot be closed meanwhile. */
-  async function attempt(name: string, work: () => Promise<unknown>, onFailure = showError): Promise<void> {
+  async function change(name: string, choice: ServiceChoice): Promise<void> {
+    const staysOpen = choice.to === 'phone' || choice.to === 'computer';
     setError('');
     setTorHelp(false);
     setBusy(name);
     try {
-      await work();
+      await changeService(choice, { reload: !staysOpen });
+      if (staysOpen) onClose();
     } catch (failure) {
-      onFailure(failure);
+      if (choice.to === 'tor') setTorHelp(true);
+      else setError(messageOf(failure) || t('connectionButton.engineStartFailed'));
     }
     setBusy('');
-    onChange();
   }
-  const showError = (failure: unknown) => setError(failure instanceof Error ? failure.message : String(failure));
-  const thenReload = (work: Promise<unknown>) => work.then(reloadWhenIdle);
-
-  const switchNode = (name: string, mode: 'remote' | 'local' | 'custom', address?: string) =>
-    attempt(name, async () => {
-      await whileSwitchingChainSource(() => setNodeSource(mode, address));
-      onClose();
-    });
-
-  const runOnPhone = (choice: PhoneChoice) =>
-    attempt(
-      'phone',
-      () => connectPhone(choice).then(onClose),
-      (failure) => setError((failure instanceof Error && failure.message) || t('connectionButton.engineStartFailed')),
-    );
-
-  const useProfile = ({ id, address, bearer }: ConnectionProfile) =>
-    desktop ? switchNode(id, 'custom', address) : attempt(id, () => thenReload(connectService(address, bearer)));
 
   function pair(text: string): void {
     setScanning(false);
-    const link = parsePairingLink(text);
-    if (!link) {
-      setError(t('connectionButton.notPairingCode'));
-      return;
-    }
-    void attempt('add', async () => {
-      const url = await connectService(text);
-      walletdProfiles.save(t('connectionButton.defaultPairedName'), url, link.accessToken);
-      await reloadWhenIdle();
-    });
+    if (isPairingLink(text)) void change('add', { to: 'own', address: text, saveAs: '' });
+    else setError(t('connectionButton.notPairingCode'));
   }
 
-  /** What stands beside an option. */
-  const tag = (name: string, active: boolean, working: string) => {
-    if (busy === name) return working;
-    return t(active ? 'connectionButton.connected' : 'connectionButton.use');
-  };
+  function add(name: string, address: string, accessToken: string): void {
+    const choice = desktop
+      ? ({ to: 'computer', node: 'custom', address, saveAs: name } as const)
+      : ({ to: 'own', address, accessToken, saveAs: hostAndPort(address) } as const);
+    void change('add', choice);
+  }
+
+  /** What an option is like: `working` stands beside it while it is tried. */
+  const option = (name: string, choice: ServiceChoice, active: boolean, working = '') => ({
+    tag: busy === name ? working : t(active ? 'connectionButton.connected' : 'connectionButton.use'),
+    active,
+    disabled: busy !== '',
+    onClick: () => void change(name, choice),
+  });
   const checking = t('connectionButton.checking');
-  const connecting = t('connectionButton.connecting');
-  const restarting = desktop && busy && <RestartingEngine />;
-  const active = matchedProfile(facts);
 
   return (
     <Dialog
@@ -121,97 +106,71 @@ export function ConnectionChooser({ label, onChange, onClose }: ConnectionChoose
       <Rows>
         {embeddedAvailable() && (
           <RunOnPhoneOption
-            active={onPhone}
+            active={service === 'phone'}
             busy={busy !== ''}
             starting={busy === 'phone'}
-            tag={t(busy === 'phone' ? 'connectionButton.starting' : onPhone ? 'connectionButton.on' : 'connectionButton.use')}
-            onStart={(choice) => void runOnPhone(choice)}
+            tag={t(busy === 'phone' ? 'connectionButton.starting' : service === 'phone' ? 'connectionButton.on' : 'connectionButton.use')}
+            onStart={(choice) => void change('phone', { to: 'phone', ...choice })}
           />
         )}
+        <RunInBrowserOption busy={busy !== ''} onStart={() => void change('browser', { to: 'browser' })} />
         {settings.walletService && (
           <ConnectionOption
+            {...option('hosted', { to: 'public' }, service === 'public', checking)}
             title={t('connectionButton.publicService')}
             text={t(desktop ? 'connectionButton.publicDescDesktop' : 'connectionButton.publicDescMobile')}
-            tag={tag('hosted', isPublic && !onPhone, checking)}
-            active={isPublic && !onPhone}
-            disabled={busy !== ''}
-            onClick={() => void attempt('hosted', () => thenReload(desktop ? connectFar(settings.walletService) : connectService('')))}
           />
         )}
         {desktop && (
           <ConnectionOption
+            {...option('remote', { to: 'computer', node: 'remote' }, service === 'computer' && config?.mode === 'remote')}
             title={t('connectionButton.thisComputerPublic')}
             text={t('connectionButton.thisComputerPublicDesc')}
-            tag={tag('remote', config?.mode === 'remote' && isOwnHost, '')}
-            active={config?.mode === 'remote' && isOwnHost}
-            disabled={busy !== ''}
-            onClick={() => void switchNode('remote', 'remote')}
           />
         )}
         {settings.onionService && (
           <ConnectionOption
+            {...option('tor', { to: 'tor' }, service === 'tor', t('connectionButton.connecting'))}
             title={t('connectionButton.overTor')}
             text={t(isPhoneApp() ? 'connectionButton.torDescMobile' : 'connectionButton.torDescDesktop')}
-            tag={tag('tor', onion, connecting)}
-            active={onion}
-            disabled={busy !== ''}
-            onClick={() => void attempt('tor', () => thenReload(connectFar(settings.onionService)), () => setTorHelp(true))}
           />
         )}
-        {desktop && config?.node_running && (
+        {desktop && (config?.node_running || screenExists(NODE_SCREEN)) && (
           <ConnectionOption
+            {...option('local', { to: 'computer', node: 'local' }, service === 'computer' && config?.mode === 'local')}
+            {...(!config?.node_running && {
+              tag: t('connectionButton.setUp'),
+              onClick: () => {
+                onClose();
+                navigate(NODE_SCREEN);
+              },
+            })}
             title={t('connectionButton.thisComputerOwn')}
             text={t('connectionButton.managedHere', { port: LOCAL_NODE_RPC_ADDR })}
-            tag={tag('local', config.mode === 'local' && isOwnHost, '')}
-            active={config.mode === 'local' && isOwnHost}
-            disabled={busy !== ''}
-            onClick={() => void switchNode('local', 'local')}
           />
         )}
-        {profiles.map((profile) => (
-          <div key={profile.id}>
-            <ConnectionOption
-              title={profile.name}
-              text={profile.address}
-              tag={tag(profile.id, profile === active, desktop ? '' : checking)}
-              active={profile === active}
-              disabled={busy !== ''}
-              onClick={() => void useProfile(profile)}
-            />
-            {profile !== active && (
-              <LinkButton
-                disabled={busy !== ''}
-                onClick={() => {
-                  store.remove(profile.id);
-                  onChange();
-                }}
-              >
-                {t('connectionButton.removeAria', { name: profile.name })}
-              </LinkButton>
-            )}
-          </div>
-        ))}
+        {saved.map((profile) => {
+          const { id, name, address, bearer = '' } = profile;
+          const choice = desktop
+            ? ({ to: 'computer', node: 'custom', address } as const)
+            : ({ to: 'own', address, accessToken: bearer } as const);
+          return (
+            <div key={id} data-diag-private>
+              <ConnectionOption {...option(id, choice, profile === savedInUse, desktop ? '' : checking)} title={name} text={address} />
+              {profile !== savedInUse && (
+                <LinkButton disabled={busy !== ''} onClick={() => savedConnections().remove(id)}>
+                  {t('connectionButton.removeAria', { name })}
+                </LinkButton>
+              )}
+            </div>
+          );
+        })}
       </Rows>
-      {restarting}
-      <AddOwn
-        busy={busy === 'add'}
-        disabled={busy !== ''}
-        onScan={() => setScanning(true)}
-        onAdd={(name, address, token) =>
-          attempt('add', async () => {
-            if (desktop) {
-              const { node_addr } = await whileSwitchingChainSource(() => setNodeSource('custom', address));
-              nodeProfiles.save(name, node_addr);
-              onClose();
-              return;
-            }
-            const url = await connectService(address, token);
-            const host = address.replace(/^[a-z+]+:\/\//i, '').split(/[/?#]/)[0];
-            walletdProfiles.save(host || t('connectionButton.labelMyWalletd'), url, token);
-            await reloadWhenIdle();
-          })
-        }
-      />
+      {desktop && busy && <RestartingEngine />}
+      <AddOwn busy={busy === 'add'} disabled={busy !== ''} onScan={() => setScanning(true)} onAdd={add} />
+      {desktop && screenExists(NODE_SCREEN) && config && !config.node_binary && (
+        <p className="note">{t('connectionButton.nodeNotInstalled')}</p>
+      )}
       {torHelp && <OrbotHelp />}
       {error && <ErrorText>{error}</ErrorText>}
       {scanning && (
@@ -254,7 +213,7 @@ interface AddOwnProps {
   busy: boolean;
   disabled: boolean;
   onScan: () => void;
-  onAdd: (name: string, address: string, token: string) => Promise<void>;
+  onAdd: (name: string, address: string, token: string) => void;
 }
 
 function AddOwn({ busy, disabled, onScan, onAdd }: AddOwnProps) {
@@ -266,7 +225,7 @@ function AddOwn({ busy, disabled, onScan, onAdd }: AddOwnProps) {
   const [token, setToken] = useState('');
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (address.trim()) void onAdd(name, address.trim(), token.trim());
+    if (address.trim()) onAdd(name, address.trim(), token.trim());
   }
   return (
     <div>

@@ -1,20 +1,21 @@
 // Where a wallet can get its chain from, for the phone's first start and for the settings.
 import { type FormEvent, useState } from 'react';
-import { walletdBearer } from '../../connection/walletdBase';
+import { embeddedAvailable } from '../../connection/phoneServiceSettings';
+import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/screens';
 import { friendlyError } from '../../i18n/serverErrors';
 import { useT } from '../../i18n/translate';
+import { clock } from '../../platform/clock';
 import { settings } from '../../platform/settings';
 import { accessTokenFieldShown } from '../../stores/accessTokenField';
-import { embeddedAvailable } from '../../stores/phoneServiceSettings';
-import { walletdProfiles } from '../../stores/profiles';
+import { changeService, type ServiceChoice } from '../../stores/changeService';
+import { engineIdle } from '../../stores/engineBusy';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextField } from '../../ui/Field';
 import { Rows } from '../../ui/Rows';
-import type { ConnectionWay } from './connectionModel';
 import { ConnectionOption } from './ConnectionOption';
-import { connectFar, connectPhone, connectService } from './connectTo';
 import { OrbotHelp } from './OrbotHelp';
+import { RunInBrowserOption } from './RunInBrowserOption';
 import { RunOnPhoneOption } from './RunOnPhoneOption';
 
 interface WaysTexts extends OwnServiceTexts {
@@ -31,48 +32,48 @@ interface WaysTexts extends OwnServiceTexts {
 
 interface ConnectionWaysProps {
   texts: WaysTexts;
-  /** In use now. */
-  active?: ConnectionWay;
-  limitMs?: number;
   /** What the user's own service is called in the list of services. */
   nameOf: (address: string) => string;
-  /** Connected. */
-  onDone: () => void;
+  /** How long a change may take, and what is said when it took longer. */
+  limit?: { ms: number; error: string };
+  /** Connected, where nothing is open yet. Elsewhere the page is loaded again. */
+  onDone?: () => void;
 }
 
-export function ConnectionWays({ texts, active, limitMs, nameOf, onDone }: ConnectionWaysProps) {
+type Way = ServiceChoice['to'];
+
+export function ConnectionWays({ texts, nameOf, limit, onDone }: ConnectionWaysProps) {
   const t = useT();
-  const [running, setRunning] = useState<ConnectionWay>();
+  const [running, setRunning] = useState<Way>();
   const [error, setError] = useState('');
   const [torHelp, setTorHelp] = useState(false);
   const [ownOpen, setOwnOpen] = useState(false);
   const busy = running !== undefined;
+  const inUse = onDone ? undefined : serviceInUse();
 
-  async function go(way: ConnectionWay, connect: () => Promise<unknown>): Promise<void> {
+  async function go(choice: ServiceChoice): Promise<void> {
     setError('');
     setTorHelp(false);
-    setRunning(way);
+    setRunning(choice.to);
+    const ended = new AbortController();
     try {
-      await connect();
-      onDone();
+      await changeService(choice, { signal: limit && tooLate(limit, ended.signal), reload: !onDone });
+      onDone?.();
     } catch (failure) {
-      const isMute = way === 'phone' && !(failure instanceof Error && failure.message);
-      if (way === 'tor') setTorHelp(true);
+      const isMute = choice.to === 'phone' && !(failure instanceof Error && failure.message);
+      if (choice.to === 'tor') setTorHelp(true);
       else setError(isMute ? t('firstRunConnect.errEngine') : friendlyError(failure));
       setRunning(undefined);
+    } finally {
+      ended.abort();
     }
   }
 
-  async function toOwnService(address: string, token: string): Promise<void> {
-    const url = await connectService(address, token, limitMs);
-    walletdProfiles.save(nameOf(address), url, walletdBearer());
-  }
-
-  const tagOf = (way: ConnectionWay, idle = texts.use) => {
+  const tagOf = (way: Way, idle = texts.use) => {
     if (running === way) return texts.connecting;
-    return active === way ? texts.on : idle;
+    return inUse === way ? texts.on : idle;
   };
-  const optionOf = (way: ConnectionWay, idle?: string) => ({ tag: tagOf(way, idle), active: active && active === way, disabled: busy });
+  const optionOf = (way: Way, idle?: string) => ({ tag: tagOf(way, idle), active: inUse && inUse === way, disabled: busy });
 
   return (
     <>
@@ -80,18 +81,19 @@ export function ConnectionWays({ texts, active, limitMs, nameOf, onDone }: Conne
         {embeddedAvailable() && (
           <RunOnPhoneOption
             tag={tagOf('phone', texts.phone)}
-            active={active && active === 'phone'}
+            active={inUse && inUse === 'phone'}
             busy={busy}
             starting={running === 'phone'}
-            onStart={(choice) => void go('phone', () => connectPhone(choice, limitMs))}
+            onStart={(choice) => void go({ to: 'phone', ...choice })}
           />
         )}
+        <RunInBrowserOption busy={busy} onStart={() => void go({ to: 'browser' })} />
         {settings.walletService && (
           <ConnectionOption
             {...optionOf('public')}
             title={texts.publicTitle}
             text={texts.publicHint}
-            onClick={() => void go('public', () => connectService('', '', limitMs))}
+            onClick={() => void go({ to: 'public' })}
           />
         )}
         {settings.onionService && (
@@ -99,12 +101,12 @@ export function ConnectionWays({ texts, active, limitMs, nameOf, onDone }: Conne
             {...optionOf('tor')}
             title={texts.torTitle}
             text={texts.torHint}
-            onClick={() => void go('tor', () => connectFar(settings.onionService, limitMs))}
+            onClick={() => void go({ to: 'tor' })}
           />
         )}
         <div>
           <ConnectionOption
-            {...optionOf('custom', '')}
+            {...optionOf('own', '')}
             title={texts.customTitle}
             text={texts.customHint}
             open={ownOpen}
@@ -116,10 +118,10 @@ export function ConnectionWays({ texts, active, limitMs, nameOf, onDone }: Conne
           {ownOpen && (
             <OwnService
               texts={texts}
-              busy={running === 'custom'}
+              busy={running === 'own'}
               disabled={busy}
               onError={setError}
-              onConnect={(address, token) => void go('custom', () => toOwnService(address, token))}
+              onConnect={(address, accessToken) => void go({ to: 'own', address, accessToken, saveAs: nameOf(address) })}
             />
           )}
         </div>
@@ -128,6 +130,15 @@ export function ConnectionWays({ texts, active, limitMs, nameOf, onDone }: Conne
       {torHelp && <OrbotHelp />}
     </>
   );
+}
+
+/** Aborts when a change has taken too long. While a payment is under way, the time does not run. */
+function tooLate({ ms, error }: { ms: number; error: string }, ended: AbortSignal): AbortSignal {
+  const late = new AbortController();
+  void engineIdle()
+    .then(() => clock.sleep(ms, ended))
+    .then(() => late.abort(new Error(error)));
+  return late.signal;
 }
 
 interface OwnServiceTexts {

@@ -5,12 +5,12 @@ import { useT } from '../../i18n/translate';
 import { clock, every } from '../../platform/clock';
 import { callHost } from '../../platform/desktopHost';
 import { settings } from '../../platform/settings';
+import { changeService } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
 import { Scale } from '../../ui/Scale';
 import { useTask } from '../../ui/useTask';
-import { connectFar } from './connectTo';
 
 type Engine = { state: 'starting' | 'running' | 'stopped'; error: string };
 
@@ -58,7 +58,7 @@ export function DesktopEngineDown({ requestError, tokenRejected }: { requestErro
       {settings.walletService && (
         <>
           <p className="note">{t('desktopEngineDown.publicHint')}</p>
-          <Button busy={busy} onClick={() => void run(() => connectFar(settings.walletService).then(() => location.reload()))}>
+          <Button busy={busy} onClick={() => void run(() => changeService({ to: 'public' }))}>
             {t(busy ? 'desktopEngineDown.connecting' : 'desktopEngineDown.usePublic')}
           </Button>
         </>

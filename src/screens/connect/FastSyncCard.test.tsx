@@ -8,7 +8,7 @@ import {
   type FastSyncSetting,
   setEmbeddedChosen,
   setEmbeddedTor,
-} from '../../stores/phoneServiceSettings';
+} from '../../connection/phoneServiceSettings';
 import { FastSyncCard, whenFastSync } from './FastSyncCard';
 
 const OWN = 'https://files.example';

@@ -19,12 +19,12 @@ import {
   normalizeChainFilesUrl,
   setEmbeddedChainFilesUrl,
   setEmbeddedFastSync,
-} from '../../stores/phoneServiceSettings';
+} from '../../connection/phoneServiceSettings';
+import { changePhoneService } from '../../stores/phoneService';
 import { Button } from '../../ui/Button';
 import { ErrorText, Hint } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
 import { useTask } from '../../ui/useTask';
-import { changeFastSync } from './connectTo';
 import { FastSyncFields, isSoundFastSync, shownFastSync } from './FastSyncFields';
 
 /** `a` while fast sync is in effect, else `b`. */
@@ -68,7 +68,7 @@ function DesktopFastSyncCard({ onChange }: FastSyncCardProps) {
 function EngineFastSyncCard({ onChange }: FastSyncCardProps) {
   async function apply(setting: FastSyncSetting): Promise<'applied' | 'saved'> {
     if (embeddedChosen()) {
-      await changeFastSync(setting);
+      await changePhoneService({ fastSync: setting });
       return 'applied';
     }
     setEmbeddedFastSync(setting.on);

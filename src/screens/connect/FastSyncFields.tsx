@@ -6,7 +6,7 @@ import {
   type FastSyncSetting,
   normalizeChainFilesUrl,
   validChainFilesUrl,
-} from '../../stores/phoneServiceSettings';
+} from '../../connection/phoneServiceSettings';
 import { TextField } from '../../ui/Field';
 import { Switch } from '../../ui/Switch';
 

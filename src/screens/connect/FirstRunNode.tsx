@@ -1,9 +1,6 @@
 // On a desktop that has never been told how to connect.
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { setNodeSource } from '../../connection/desktopConfig';
 import { markNodeChoiceMade } from '../../connection/nodeChoice';
-import { connectWalletd } from '../../connection/probing';
-import { setDesktopRemoteBase, setWalletdBase, setWalletdBearer } from '../../connection/walletdBase';
 import '../../i18n/en/app-send';
 import '../../i18n/en/screens';
 import { type MessageKey, useT } from '../../i18n/translate';
@@ -11,6 +8,7 @@ import { RichText } from '../../i18n/RichText';
 import { clock } from '../../platform/clock';
 import { LOCAL_NODE_RPC_ADDR } from '../../platform/ports';
 import { settings } from '../../platform/settings';
+import { changeService, type ServiceChoice } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextField } from '../../ui/Field';
 import { Gate } from '../../ui/Gate';
@@ -22,7 +20,6 @@ import { OrbotHelp } from './OrbotHelp';
 
 /** After this long the wallet can be opened without waiting. */
 export const STILL_CONNECTING_MS = 12_000;
-const TEST_MS = 20_000;
 
 type Way = 'remote' | 'hosted' | 'tor' | 'custom';
 
@@ -33,16 +30,23 @@ const WAYS: Record<Way, { text: MessageKey; exists: boolean }> = {
   custom: { text: 'firstRunNode.optCustom', exists: true },
 };
 
+function choiceOf(way: Way, address: string): ServiceChoice {
+  if (way === 'remote') return { to: 'computer', node: 'remote' };
+  if (way === 'custom') return { to: 'computer', node: 'custom', address };
+  return { to: way === 'tor' ? 'tor' : 'public' };
+}
+
 export function FirstRunNode({ onDone }: { onDone: () => void }) {
   const t = useT();
   const [way, setWay] = useState<Way>('remote');
   const [address, setAddress] = useState('');
   const [state, setState] = useState({ busy: false, slow: false, error: '', torHelp: false });
-  const finished = useRef(false);
+  /** The user goes on, perhaps without waiting. */
+  const finished = useRef(new AbortController());
 
   function finish(): void {
-    if (finished.current) return;
-    finished.current = true;
+    if (finished.current.signal.aborted) return;
+    finished.current.abort();
     markNodeChoiceMade();
     onDone();
   }
@@ -56,18 +60,6 @@ export function FirstRunNode({ onDone }: { onDone: () => void }) {
     return () => ended.abort();
   }, [state.busy]);
 
-  async function connect(): Promise<void> {
-    if (way === 'remote' || way === 'custom') {
-      await setNodeSource(way, way === 'custom' ? address.trim() : undefined);
-      return;
-    }
-    const url = await connectWalletd(way === 'tor' ? settings.onionService : settings.walletService, '', TEST_MS);
-    if (finished.current) return; // the user went on without it
-    setDesktopRemoteBase(url);
-    setWalletdBase(url);
-    setWalletdBearer('');
-  }
-
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
     const idle = { busy: false, slow: false, error: '', torHelp: false };
@@ -77,10 +69,10 @@ export function FirstRunNode({ onDone }: { onDone: () => void }) {
     }
     setState({ ...idle, busy: true });
     try {
-      await connect();
+      await changeService(choiceOf(way, address.trim()), { signal: finished.current.signal, reload: false });
       finish();
     } catch (error) {
-      if (finished.current) return;
+      if (finished.current.signal.aborted) return;
       setState(way === 'tor' ? { ...idle, torHelp: true } : { ...idle, error: (error as Error).message });
     }
   }

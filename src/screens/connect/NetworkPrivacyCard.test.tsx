@@ -12,7 +12,7 @@ import { TestClock } from '../../platform/testClock';
 import { setAccessTokenFieldShown } from '../../stores/accessTokenField';
 import { setEngineBusy } from '../../stores/engineBusy';
 import { ensureEmbedded, stopEmbedded } from '../../stores/phoneService';
-import { embeddedChosen, embeddedTor, setEmbeddedChosen } from '../../stores/phoneServiceSettings';
+import { embeddedChosen, embeddedTor } from '../../connection/phoneServiceSettings';
 import { walletdProfiles } from '../../stores/profiles';
 import { NetworkPrivacyCard } from './NetworkPrivacyCard';
 
@@ -53,12 +53,7 @@ async function toOwnService(...texts: string[]): Promise<void> {
 }
 
 /** The wallet uses the phone's own service, over Tor. */
-async function onPhone(): Promise<string> {
-  const url = await ensureEmbedded('node.example', true);
-  setEmbeddedChosen(true);
-  setWalletdBase(url);
-  return url;
-}
+const onPhone = () => ensureEmbedded({ node: 'node.example', tor: true });
 
 const isRunning = async () => (await phonePlugin('EmbeddedEngine').status()).running;
 

@@ -4,10 +4,8 @@ import '../../i18n/en/app-shell';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
-import { connectionFacts } from './connectionFacts';
-import { connectionWay } from './connectionModel';
 import { ConnectionWays } from './ConnectionWays';
-import { reloadWhenIdle } from './connectTo';
+import { hostAndPort } from './serviceName';
 
 const LIMIT_MS = 20_000;
 
@@ -41,14 +39,9 @@ export function NetworkPrivacyCard() {
           phone: t('networkPrivacyCard.use'),
           on: t('networkPrivacyCard.on'),
         }}
-        active={connectionWay(connectionFacts())}
-        limitMs={LIMIT_MS}
+        limit={{ ms: LIMIT_MS, error: t('networkPrivacyCard.timedOut') }}
         nameOf={hostAndPort}
-        onDone={() => void reloadWhenIdle()}
       />
     </div>
   );
 }
-
-/** A pairing link has secrets behind its "#". */
-const hostAndPort = (address: string) => address.replace(/^[a-z+]+:\/\//i, '').split(/[/?#]/)[0]!;

@@ -1,10 +1,11 @@
 import { useEffect } from 'react';
-import { cachedWalletConfig, loadDesktopConfig, setNodeSource } from '../../connection/desktopConfig';
-import { desktopRemoteBase } from '../../connection/walletdBase';
+import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
+import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
-import { isOnionUrl } from '../../platform/privacyMode';
+import { useStored } from '../../platform/useStored';
+import { changeService } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { Pair, Pairs } from '../../ui/Pairs';
@@ -22,13 +23,13 @@ export function NodeSourceSetting() {
   const { busy, error, run } = useTask();
   // oxlint-disable-next-line react/exhaustive-deps -- once, on entry
   useEffect(() => void run(loadDesktopConfig), []);
-  const config = cachedWalletConfig(); // not kept here: the connection button changes it, too
-  const remote = desktopRemoteBase();
-  if (remote) {
+  const config = useWalletConfig();
+  const service = useStored(serviceInUse);
+  if (service !== 'computer') {
     return (
       <Pairs>
         <Pair label={t('nodeSourceSetting.connectedThrough')}>
-          {t(isOnionUrl(remote) ? 'connectionButton.labelTor' : 'connectionButton.labelPublicService')}
+          {t(service === 'tor' ? 'connectionButton.labelTor' : 'connectionButton.labelPublicService')}
         </Pair>
       </Pairs>
     );
@@ -43,7 +44,7 @@ export function NodeSourceSetting() {
           </Pairs>
           <p className="note">{t('nodeSourceSetting.intro')}</p>
           {config.mode !== 'remote' && (
-            <Button busy={busy} onClick={() => void run(() => setNodeSource('remote').then(() => location.reload()))}>
+            <Button busy={busy} onClick={() => void run(() => changeService({ to: 'computer', node: 'remote' }))}>
               {t(busy ? 'nodeSourceSetting.checking' : 'nodeSourceSetting.usePublic')}
             </Button>
           )}

@@ -9,12 +9,12 @@ import {
   embeddedTor,
   embeddedUsingBackup,
   isPublicVeshNode,
-} from '../../stores/phoneServiceSettings';
+} from '../../connection/phoneServiceSettings';
+import type { PhoneChoice } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { Hint, TextField } from '../../ui/Field';
 import { Switch } from '../../ui/Switch';
 import { ConnectionOption } from './ConnectionOption';
-import type { PhoneChoice } from './connectTo';
 import { FastSyncFields, isSoundFastSync, shownFastSync } from './FastSyncFields';
 
 interface RunOnPhoneOptionProps {

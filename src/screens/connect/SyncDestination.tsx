@@ -1,50 +1,34 @@
-import { browserWallet } from '../../connection/browserWallet';
-import { walletdBase } from '../../connection/walletdBase';
+import { serviceInUse } from '../../connection/serviceInUse';
+import { isLocalWalletd, walletdBase } from '../../connection/walletdBase';
 import '../../i18n/en/app-shell';
 import '../../i18n/en/app-wallet';
 import { RichText } from '../../i18n/RichText';
-import { useT } from '../../i18n/translate';
-import { isOnionUrl } from '../../platform/privacyMode';
+import { t as text, useT } from '../../i18n/translate';
 import { hostOf, settings } from '../../platform/settings';
-import { embeddedChosen } from '../../stores/phoneServiceSettings';
+import { useStored } from '../../platform/useStored';
 import { Notice } from '../../ui/Notice';
 import { ConnectionButton } from './ConnectionButton';
 
 /** Where the wallet will read the chain, and who sees what there. */
 export function SyncDestination() {
   const t = useT();
-  if (browserWallet()?.isOn()) {
-    return (
-      <Notice>
-        <RichText of="syncDestination.browser" /> <ConnectionButton inline />
-      </Notice>
-    );
-  }
-  // No other service than this phone learns anything, and a phone is no "computer".
-  if (embeddedChosen()) {
-    return (
-      <Notice>
-        {t('connectionButton.introMobile')} <ConnectionButton inline />
-      </Notice>
-    );
-  }
-  const place = placeOf(walletdBase());
-  const where = 'host' in place ? place.host : t(place.key);
+  const service = useStored(serviceInUse);
   return (
     <Notice>
-      <RichText of="syncDestination.intro" values={{ where }} /> <ConnectionButton inline />
+      {service === 'browser' && <RichText of="syncDestination.browser" />}
+      {/* No other service than this phone learns anything, and a phone is no "computer". */}
+      {service === 'phone' && t('connectionButton.introMobile')}
+      {service !== 'browser' && service !== 'phone' && <RichText of="syncDestination.intro" values={{ where: place() }} />}{' '}
+      <ConnectionButton inline />
     </Notice>
   );
 }
 
-function placeOf(base: string) {
-  if (isOnionUrl(base)) return { key: 'syncDestination.tor' } as const;
-  if (/127\.0\.0\.1|localhost/.test(base)) return { key: 'syncDestination.thisComputer' } as const;
-  const publicHost = hostOf(settings.walletService);
-  if (publicHost && base.includes(publicHost)) return { key: 'syncDestination.publicService' } as const;
-  try {
-    return { host: new URL(base).host };
-  } catch {
-    return { key: 'syncDestination.chosenService' } as const;
-  }
+function place(): string {
+  if (serviceInUse() === 'tor') return text('syncDestination.tor');
+  if (isLocalWalletd()) return text('syncDestination.thisComputer');
+  const base = walletdBase();
+  const host = URL.canParse(base) ? hostOf(base) : '';
+  if (host && host === hostOf(settings.walletService)) return text('syncDestination.publicService');
+  return host || text('syncDestination.chosenService');
 }

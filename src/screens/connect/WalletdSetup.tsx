@@ -1,8 +1,7 @@
 // Takes the place of the wallet when its service cannot be reached, or refuses the wallet.
 import { type FormEvent, useState } from 'react';
-import { connectWalletd } from '../../connection/probing';
 import { cachedStatus } from '../../connection/statusCache';
-import { setWalletdBase, setWalletdBearer, walletdBase, walletdBearer } from '../../connection/walletdBase';
+import { walletdBase, walletdBearer } from '../../connection/walletdBase';
 import '../../i18n/en/additions';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
@@ -10,8 +9,9 @@ import { useT } from '../../i18n/translate';
 import { trimTrailingZeros } from '../../ledger/amounts';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { isPrivateHost } from '../../connection/privateHosts';
+import { changeService } from '../../stores/changeService';
 import { ensureEmbedded, stopEmbedded } from '../../stores/phoneService';
-import { embeddedChosen, setEmbeddedChosen } from '../../stores/phoneServiceSettings';
+import { embeddedChosen } from '../../connection/phoneServiceSettings';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextField } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
@@ -36,7 +36,7 @@ function ServiceDown({ reason, tokenRejected }: { reason: string; tokenRejected:
 
   async function restartPhone(): Promise<void> {
     await stopEmbedded();
-    setWalletdBase(await ensureEmbedded());
+    await ensureEmbedded();
     reload();
   }
 
@@ -79,11 +79,7 @@ function OtherService() {
     event.preventDefault();
     void run(async () => {
       const bearer = isSameService(address, walletdBase()) ? walletdBearer() : '';
-      const url = await connectWalletd(address, bearer);
-      await leavePhoneEngineFor(url);
-      setWalletdBase(url);
-      setWalletdBearer(bearer);
-      location.reload();
+      await changeService({ to: 'own', address, accessToken: bearer });
     });
   }
   return (
@@ -113,11 +109,4 @@ function isSameService(typed: string, base: string): boolean {
   const host = (text: string) => /^(?:[a-z]+:\/\/)?(\[[^\]]*\]|[^:/]+)/i.exec(text.trim())?.[1]?.toLowerCase() ?? '';
   const [to, from] = [host(typed), host(base)];
   return to === from || (isPrivateHost(to) && isPrivateHost(from));
-}
-
-/** The phone's own service stops when the wallet goes elsewhere. */
-export async function leavePhoneEngineFor(url: string): Promise<void> {
-  if (!embeddedChosen() || /^https?:\/\/(?:127\.0\.0\.1|localhost|\[::1\])(?:[:/]|$)/i.test(url)) return;
-  setEmbeddedChosen(false);
-  await stopEmbedded().catch(() => {}); // nobody asks it any more
 }

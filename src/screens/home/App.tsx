@@ -1,16 +1,17 @@
 // The wallet: what its service says decides which screen stands here.
-import { lazy, Suspense, useCallback, useEffect, useReducer, useState } from 'react';
+import { lazy, Suspense, useCallback, useEffect, useState } from 'react';
+import { embeddedChosen } from '../../connection/phoneServiceSettings';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { adoptDeviceMnemonic } from '../../custody/accounts';
 import { getDeviceSeed, seedMatchesAddress } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
+import { useStored } from '../../platform/useStored';
 import { refreshBackgroundSync } from '../../stores/backgroundSync';
 import { engineBusy, engineIdle } from '../../stores/engineBusy';
 import { balancesHidden } from '../../stores/hideBalances';
 import { takePendingPaymentLink } from '../../stores/links';
-import { embeddedChosen } from '../../stores/phoneServiceSettings';
 import { addPendingTx, type LocalTx, useLocalTxs } from '../../stores/sentLog';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { hapticSuccess, installClickHaptics } from '../../ui/haptics';
@@ -67,7 +68,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const backup = useBackupPrompt();
   const [tab, setTab] = useState<WalletTab>(walletTabOf(routeTab) ?? 'history');
   const [justSent, setJustSent] = useState<string>();
-  const [, redraw] = useReducer((times: number) => times + 1, 0);
+  const isOnPhone = useStored(embeddedChosen);
   /** Each order has a form of its own; `to` is what it starts from. */
   const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
 
@@ -157,7 +158,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     <>
       <TopLine start={<WalletBar />}>
         <HostedNotice />
-        {status?.has_wallet && <ConnectionButton onChange={redraw} />}
+        {status?.has_wallet && <ConnectionButton />}
         <LanguageButton compact />
       </TopLine>
       <LanguageNotice />
@@ -165,7 +166,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       <Suspense fallback={<Connecting />}>{body()}</Suspense>
       <Suspense>
         {status?.has_wallet && <PreviousWalletPinger />}
-        {embeddedChosen() && <BackgroundPermissionPrompt />}
+        {isOnPhone && <BackgroundPermissionPrompt />}
       </Suspense>
       <Suspense>
         {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}

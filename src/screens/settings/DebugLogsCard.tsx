@@ -11,7 +11,7 @@ import { formatBlockRate, formatCount, syncRate } from '../../platform/syncRate'
 import { desktopServices } from '../../stores/desktopServices';
 import { engineLogs } from '../../stores/engineLogs';
 import { setEngineDebugLogs } from '../../stores/phoneService';
-import { embeddedAvailable, embeddedDebugChosen, setEmbeddedDebug } from '../../stores/phoneServiceSettings';
+import { embeddedAvailable, embeddedDebugChosen, setEmbeddedDebug } from '../../connection/phoneServiceSettings';
 import { Hint } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
 import { navigate } from '../../ui/route';

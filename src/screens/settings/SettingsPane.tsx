@@ -1,5 +1,7 @@
 import { useEffect, useReducer } from 'react';
-import { browserWallet } from '../../connection/browserWallet';
+import { useWalletConfig } from '../../connection/desktopConfig';
+import { embeddedAvailable } from '../../connection/phoneServiceSettings';
+import { serviceInUse } from '../../connection/serviceInUse';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { biometricUnlockEnabled } from '../../custody/biometrics';
 import { appLockEnabled } from '../../custody/vault';
@@ -8,9 +10,9 @@ import '../../i18n/en/app-shell';
 import '../../i18n/en/screens';
 import { useT } from '../../i18n/translate';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
+import { useStored } from '../../platform/useStored';
 import { useAccessTokenFieldShown } from '../../stores/accessTokenField';
 import { backgroundSyncAvailable } from '../../stores/backgroundSync';
-import { embeddedAvailable, embeddedChosen } from '../../stores/phoneServiceSettings';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { ACCENTS, currentAccent } from '../../ui/appearance';
 import { LanguageCard } from '../../ui/LanguagePicker';
@@ -48,7 +50,9 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
   }, []);
   const isWide = useWideLayout();
   const showsTokenField = useAccessTokenFieldShown();
-  const isInBrowser = browserWallet()?.isOn() ?? false;
+  const service = useStored(serviceInUse);
+  useWalletConfig();
+  const isInBrowser = service === 'browser';
   return (
     <>
       <Section label={t('settingsPane.sectionSecurity')}>
@@ -151,5 +155,5 @@ function appLockSummary() {
 
 function consolidationSummary() {
   if (!maintenanceEnabled()) return 'settingsPane.off';
-  return embeddedChosen() ? 'settingsPane.pausedOnPhone' : 'settingsPane.on';
+  return serviceInUse() === 'phone' ? 'settingsPane.pausedOnPhone' : 'settingsPane.on';
 }

@@ -5,7 +5,6 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { settings } from '../../platform/settings';
-import { isDesktop } from '../../platform/platformKind';
 import { createWalletHere } from '../../stores/newWallets';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
@@ -54,9 +53,8 @@ function Welcome({ status, onCreated, onMode }: WelcomeProps) {
     onCreated(phrase, address);
   }
   async function usePublic(): Promise<void> {
-    const { connectFar, connectService } = await import('../connect/connectTo');
-    await (isDesktop() ? connectFar(settings.walletService) : connectService(''));
-    location.reload();
+    const { changeService } = await import('../../stores/changeService');
+    await changeService({ to: 'public' });
   }
 
   return (

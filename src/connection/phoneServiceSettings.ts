@@ -160,7 +160,11 @@ export function storedSettings(): EngineSettings {
   return { node: embeddedNode(), tor: embeddedTor(), fast: embeddedFastSync(), fastUrl: embeddedChainFilesUrl() };
 }
 
-export function keepSettings({ tor, fast, fastUrl }: Partial<EngineSettings>): void {
+export function keepSettings({ node, tor, fast, fastUrl }: Partial<EngineSettings>): void {
+  if (node !== undefined) {
+    setStored(NODE, node);
+    removeStored(USING_BACKUP);
+  }
   if (tor !== undefined) storeOrRemove(TOR, tor && '1');
   if (fast !== undefined) storeOrRemove(FAST_SYNC, !fast && '0');
   if (fastUrl !== undefined) storeOrRemove(CHAIN_FILES, fastUrl);

@@ -1,0 +1,36 @@
+// Who reads the chain for the wallet, and so who sees its balance and history. Everything that must know asks here;
+// `stores/changeService.ts` changes it.
+import { isDesktop } from '../platform/platformKind';
+import { isOnionUrl } from '../platform/privacyMode';
+import { hostOf, settings } from '../platform/settings';
+import { browserWallet } from './browserWallet';
+import { embeddedChosen } from './phoneServiceSettings';
+import { desktopRemoteBase, walletdBase } from './walletdBase';
+
+export type Service =
+  /** This phone. */
+  | 'phone'
+  /** This browser. */
+  | 'browser'
+  /** This computer: the desktop host's own service, whatever its address looks like. */
+  | 'computer'
+  /** The public service, or any other, behind an onion address. */
+  | 'tor'
+  | 'public'
+  /** Another one, which the user chose. */
+  | 'own';
+
+export function serviceInUse(): Service {
+  if (embeddedChosen()) return 'phone';
+  if (browserWallet()?.isOn()) return 'browser';
+  if (isDesktop() && !desktopRemoteBase()) return 'computer';
+  const base = walletdBase();
+  if (isOnionUrl(base)) return 'tor';
+  return isPublicService(base) ? 'public' : 'own';
+}
+
+/** Public ones answer under this path, beside the web wallet that they serve. */
+function isPublicService(base: string): boolean {
+  const publicHost = hostOf(settings.walletService);
+  return base.endsWith('/daemon') || (publicHost !== '' && URL.canParse(base) && hostOf(base) === publicHost);
+}

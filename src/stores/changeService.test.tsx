@@ -1,0 +1,84 @@
+// Against the local network. `screens/connect/NetworkPrivacyCard.test.tsx` presses the buttons that lead here.
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { installBridge } from '../../localnet/shell/page';
+import { testNetwork } from '../../localnet/testNetwork';
+import { type BrowserWallet, plugBrowserWallet } from '../connection/browserWallet';
+import { serviceInUse } from '../connection/serviceInUse';
+import { setWalletdBase, walletdBase, walletdBearer } from '../connection/walletdBase';
+import { activeWalletToken } from '../connection/walletTokens';
+import { pageLocks, replaceLocks } from '../platform/lock';
+import { settings } from '../platform/settings';
+import { changeService } from './changeService';
+import { stopEmbedded } from './phoneService';
+import { walletdProfiles } from './profiles';
+
+const reload = vi.fn<() => void>();
+const network = await testNetwork();
+const service = new URL(`${network.browser}/daemon`);
+beforeEach(() => {
+  localStorage.clear();
+  replaceLocks(pageLocks());
+  vi.stubGlobal('location', { origin: network.browser, reload });
+  reload.mockClear();
+});
+
+test('the wallet that runs in this browser ends when another service is chosen', async () => {
+  let on = true;
+  const wallet = { isOn: () => on, setOn: async (next: boolean) => void (on = next), stop: vi.fn<() => void>() };
+  plugBrowserWallet(wallet as unknown as BrowserWallet);
+  expect(serviceInUse()).toBe('browser');
+  await changeService({ to: 'public' });
+  expect([serviceInUse(), wallet.stop.mock.calls.length, reload.mock.calls.length]).toEqual(['public', 1, 1]);
+});
+
+describe('on a phone', () => {
+  beforeEach(() => {
+    installBridge('android', network.android);
+    Object.assign(settings, { walletService: '', onionService: '' });
+  });
+  afterEach(async () => {
+    await stopEmbedded();
+    globalThis.veshPhone = undefined;
+  });
+
+  const TOKEN = 'Access0123456789';
+
+  test('a pairing link needs no wallet token, and its service is saved with its credential', async () => {
+    // A computer that serves the wallet answers at the root, to whoever names a wallet.
+    const computer = createServer(({ url, headers }, answer) => {
+      answer.writeHead(url === '/health' || headers['x-wallet-token'] ? 200 : 401).end('{}');
+    });
+    await new Promise<void>((listening) => computer.listen(0, '127.0.0.1', listening));
+    onTestFinished(() => void computer.close());
+    const host = `127.0.0.1:${(computer.address() as AddressInfo).port}`;
+    const link = `vesh+http://${host}#token=${TOKEN}`;
+
+    await changeService({ to: 'own', address: link, saveAs: 'typed' });
+    expect([walletdBase(), walletdBearer()]).toEqual([`http://${host}`, TOKEN]);
+    expect(walletdProfiles.load()).toMatchObject([{ name: 'Paired wallet', address: `http://${host}`, bearer: TOKEN }]);
+    const wallet = activeWalletToken();
+    await changeService({ to: 'own', address: `${link}&wallet=${'ab'.repeat(16)}` });
+    expect([wallet, activeWalletToken()]).toEqual([expect.stringMatching(/^[0-9a-f]{32}$/), 'ab'.repeat(16)]);
+  });
+
+  test('a full list of saved services is told of before anything changes', async () => {
+    for (let place = 0; place < 20; place += 1) walletdProfiles.save('', `https://${place}.example`);
+    setWalletdBase('https://before.example');
+    await expect(changeService({ to: 'own', address: service.href, saveAs: 'new' })).rejects.toThrow('list of saved connections is full');
+    expect([walletdBase(), reload.mock.calls]).toEqual(['https://before.example', []]);
+    await changeService({ to: 'own', address: service.href });
+    expect(walletdBase()).toBe(service.href);
+  });
+
+  test('what is given up meanwhile changes nothing', async () => {
+    const givenUp = new AbortController();
+    setWalletdBase('https://before.example');
+    const changing = changeService({ to: 'own', address: service.href }, { signal: givenUp.signal });
+    givenUp.abort(new Error('Too late.'));
+    await expect(changing).rejects.toThrow('Too late.');
+    await new Promise((wake) => setTimeout(wake, 100));
+    expect([walletdBase(), reload.mock.calls]).toEqual(['https://before.example', []]);
+  });
+});
