@@ -4,6 +4,8 @@ import { sitePlugin } from './tools/sitePlugin.ts';
 
 export default defineConfig({
   plugins: [react(), sitePlugin()],
+  // Workers load as modules, so that a worker can start another one from its own file.
+  worker: { format: 'es' },
   build: {
     // As data: addresses, small files would be refused to fetch by the content-security policy.
     assetsInlineLimit: 0,

@@ -1,8 +1,9 @@
 // The bank hands out coins for trying. It mined the first blocks.
+import { ANCHOR_DEPTH } from '../src/engine/engineRecords';
 import type { EngineModule } from '../src/engine/scanEngine';
 import { type Bytes, fromHex, toHex } from '../src/ledger/bytes';
 import { type Destination, viewKeyHex, viewKeyOf } from '../src/ledger/keys';
-import { ANCHOR_DEPTH, Follower } from './follower';
+import { Follower } from './follower';
 import { MARGIN, type Node } from './node';
 
 const WELCOME_SOMPI = Array<string>(5).fill('2000000000');

@@ -1,12 +1,11 @@
 // One watched wallet: an engine that follows the node.
 import { setImmediate as otherWork } from 'node:timers/promises';
+import { ANCHOR_DEPTH } from '../src/engine/engineRecords';
 import type { Engine, EngineModule } from '../src/engine/scanEngine';
 import type { Node } from './node';
 
 /** Scanned at once in a few milliseconds. */
 const STEP_BLOCKS = 2_000;
-/** Only notes that many blocks deep can be spent: about 10 minutes. */
-export const ANCHOR_DEPTH = 600;
 
 export class Follower {
   engine: Engine;

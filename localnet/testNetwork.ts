@@ -11,11 +11,13 @@ export interface TestNetwork extends Network {
   control: Control;
 }
 
+/** Of the verifier, where a test names no other. */
+export const TEST_SECRET = new Uint8Array(32).fill(7);
+
 /** Its chain is short, and grows only when a test asks for blocks. */
 export async function testNetwork(options: Partial<NetworkOptions> = {}): Promise<TestNetwork> {
   const folder = mkdtempSync(join(tmpdir(), 'localnet-'));
-  const secret = new Uint8Array(32).fill(7);
-  const network = await startNetwork({ folder, secret, firstBlocks: 0, blocksPerSecond: 0, ...options });
+  const network = await startNetwork({ folder, secret: TEST_SECRET, firstBlocks: 0, blocksPerSecond: 0, ...options });
   afterAll(async () => {
     await network.stop();
     rmSync(folder, { recursive: true });

@@ -1,12 +1,14 @@
 // The wallet service: it watches wallets with their viewing keys, and drafts payments for devices to sign.
 import { randomBytes } from 'node:crypto';
 import type { HistoryPage, PaymentProof, PreparedBundle, ScanReceipt, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
+import { ANCHOR_DEPTH } from '../src/engine/engineRecords';
+import { bundleOf, resultOf } from '../src/engine/preparedRecords';
 import type { DraftedPayment, EngineModule } from '../src/engine/scanEngine';
 import { type Bytes, fromHex, Reader, toHex } from '../src/ledger/bytes';
 import { readViewKey } from '../src/ledger/keys';
 import { paymentId, readPayment } from '../src/ledger/payment';
 import { prove } from '../src/ledger/proof';
-import { ANCHOR_DEPTH, Follower } from './follower';
+import { Follower } from './follower';
 import { Refusal } from './http';
 import type { Node } from './node';
 import { proofsOf } from './proofs';
@@ -208,15 +210,7 @@ export class WalletService {
     }
     const session = randomBytes(16).toString('hex');
     wallet.prepared.set(session, { draft, request, until: Date.now() + PREPARED_LIVES_MS });
-    return {
-      session,
-      bundle_hex: draft.bundle_hex,
-      disclosure: draft.disclosure,
-      spend_auth: draft.spend_auth,
-      ...exact('amount_sompi', draft.amount_sompi),
-      ...exact('fee_sompi', draft.fee_sompi),
-      ...exact('remaining_sompi', draft.remaining_sompi),
-    };
+    return bundleOf(session, draft);
   }
 
   /** Only as long as the node has the payment: an order that never reached it, or expired, can be made again. */
@@ -234,11 +228,7 @@ export class WalletService {
     const { draft, request } = prepared;
     const { node, networkKey } = this.#parts;
     const bundle = prove(draft, readViewKey(wallet.fvk).owner, signature, networkKey);
-    const result = {
-      txid: toHex(paymentId(readPayment(new Reader(bundle)))),
-      ...exact('amount_sompi', draft.amount_sompi),
-      ...exact('fee_sompi', draft.fee_sompi),
-    } as SubmitResult;
+    const result = resultOf(toHex(paymentId(readPayment(new Reader(bundle)))), draft);
     // Before the node has it: whatever happens from here on, the same order is never paid twice.
     if (request !== undefined) this.#change({ token, sent: { request, result } });
     node.submit(bundle);
@@ -269,6 +259,3 @@ function amount(name: string, sompi: string): object {
   const coins = `${digits.slice(0, -SOMPI_DIGITS)}.${digits.slice(-SOMPI_DIGITS)}`;
   return { [`${name}_tv`]: coins, [`${name}_sompi`]: sompi };
 }
-
-/** As a number, which may have lost its last digits, and as exact text. */
-const exact = (name: string, sompi: string) => ({ [name]: Number(sompi), [`${name}_exact`]: sompi });

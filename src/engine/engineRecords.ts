@@ -1,6 +1,9 @@
 // What passes between the scan engine and its callers. Records cross as JSON text, chain data as bytes, amounts and
 // DAA scores as big integers; amounts inside records are decimal text.
 
+/** Only notes that many blocks deep can be spent: about 10 minutes. */
+export const ANCHOR_DEPTH = 600;
+
 export interface EngineStatus {
   balance_sompi: string;
   notes: number;

@@ -49,6 +49,11 @@ interface Stored {
   sent: [txid: string, Omit<Sent, 'outflow'> & { outflow: string }][];
 }
 
+/** A page doesn't follow the last block taken in: that one is no longer on the chain. */
+export class ReorgedError extends Error {
+  override readonly name = 'ReorgedError';
+}
+
 /** The engine's class and free functions, as the sync worker calls them. */
 export function engineModule({ networkKey, network = 'mainnet', exchange = exchangeHere }: EngineSettings) {
   class Engine {
@@ -89,10 +94,14 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
     /** Goes on where a wallet service's scan has ended. It is believed only what the node's tree confirms. */
     static adopt_receipt(fvkHex: string, receipt: Bytes, treeJson: string, birthday: bigint): Engine {
       const stored = openState(fvkHex, receipt);
+      if (birthday > 0n && stored.birthday > birthday) throw new Error('This scan receipt begins after the birthday of the wallet.');
       if (!sameTree(stored.tree, JSON.parse(treeJson) as TreeRecord)) {
         throw new Error('This scan receipt does not match the chain.');
       }
-      return Engine.#from(fvkHex, stored, birthday);
+      const engine = Engine.#from(fvkHex, stored, birthday);
+      // Payments take their time limit from it.
+      engine.#time = stored.time;
+      return engine;
     }
 
     static #from(fvkHex: string, stored: Stored, birthday: bigint): Engine {
@@ -125,6 +134,10 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
       const nonce = sodium.randombytes_buf(NONCE_BYTES);
       const sealed = sodium.crypto_secretbox_easy(JSON.stringify(stored), nonce, stateKey(this.#view));
       return concat(nonce, sealed);
+    }
+
+    birthday(): number {
+      return this.#birthday;
     }
 
     low(): string {
@@ -194,7 +207,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
 
     #takePage(page: Bytes, choose: (blocks: Block[]) => Block[]): string {
       const { reorged, tip, after, blocks } = readPage(page);
-      if (reorged || toHex(after) !== this.#block) throw new Error('The chain was reorged.');
+      if (reorged || toHex(after) !== this.#block) throw new ReorgedError('The chain was reorged.');
       // Read whole before anything changes: a damaged page must leave no half.
       const taken = choose([...blocks()]);
       this.#take(taken);
@@ -414,7 +427,7 @@ function openState(fvkHex: string, sealed: Bytes): Stored {
 const stateKey = (view: ViewKey) => hash('checkpoint', view.view);
 
 /** The same tree at the same block. Other members of a record are not compared. */
-function sameTree(one: TreeRecord, other: TreeRecord): boolean {
+export function sameTree(one: TreeRecord, other: TreeRecord): boolean {
   const text = ({ block, daa, size, leaf, ommers }: TreeRecord) => JSON.stringify([block, daa, size, leaf, ommers]);
   return text(one) === text(other);
 }

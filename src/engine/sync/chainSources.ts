@@ -1,0 +1,207 @@
+// Where a wallet that runs in this browser reads the chain: mirrors with signed files of its older part, and a gateway
+// for the rest. They see the browser's network address and never a key. Nothing they send is believed for its length or
+// its time: each may hang, lie, or send without end.
+import { TimeLimit } from '../../connection/timeLimit';
+import type { Bytes } from '../../ledger/bytes';
+import type { Segment } from '../../ledger/chain';
+import type { TreeRecord } from '../../ledger/tree';
+import type { EngineModule } from '../scanEngine';
+import type { SyncTrouble } from '../workerMessages';
+
+export const PAGE_BLOCKS = 1_000;
+/** Without another `PROGRESS_BYTES` for so long, a download has come to nothing. */
+const STUCK_MS = 30_000;
+const PROGRESS_BYTES = 32_768;
+const MOST_PAGE_BYTES = 16_000_000;
+const MOST_LIST_BYTES = 32_000_000;
+/** For answers of a few lines. */
+const SHORT = { most: 100_000, stuckMs: 10_000 };
+
+export interface ChainAddresses {
+  /** Mirrors, in the order to try them. */
+  files: readonly string[];
+  gateway: string;
+}
+
+/** A source gave nothing, or something else than it was asked for. */
+export class SourceError extends Error {
+  override readonly name = 'SourceError';
+  readonly trouble: SyncTrouble;
+
+  constructor(trouble: SyncTrouble, cause: unknown) {
+    super(cause instanceof Error ? cause.message : String(cause), { cause });
+    this.trouble = trouble;
+  }
+}
+
+type Checks = Pick<EngineModule, 'verify_manifest' | 'segment_matches'>;
+
+/** Lives as long as one run of the sync: the next one gives every mirror another chance. */
+export class ChainSources {
+  readonly #addresses: ChainAddresses;
+  readonly #checks: Checks;
+  readonly #signal: AbortSignal;
+  readonly #failed = new Set<string>();
+
+  constructor(addresses: ChainAddresses, checks: Checks, signal: AbortSignal) {
+    this.#addresses = addresses;
+    this.#checks = checks;
+    this.#signal = signal;
+  }
+
+  // --- Mirrors
+
+  manifest(): Promise<{ segments: Segment[]; bytes: number }> {
+    const signal = this.#signal;
+    return this.#fromMirrors(async (base) => {
+      const text = await read(`${base}/manifest-v2.json`, { signal, most: MOST_LIST_BYTES, cache: 'no-cache' });
+      const { segments } = JSON.parse(this.#checks.verify_manifest(new TextDecoder().decode(text))) as { segments: Segment[] };
+      return { segments, bytes: text.length };
+    });
+  }
+
+  /** Gives only bytes that the network has signed for. `onBytes` hears how many have come. */
+  segment({ index, file, sha256, bytes }: Segment, onBytes: (count: number) => void): Promise<Bytes> {
+    const signal = this.#signal;
+    return this.#fromMirrors(async (base) => {
+      onBytes(0);
+      const segment = await read(`${base}/${file}`, { signal, most: bytes, onBytes });
+      if (!this.#checks.segment_matches(segment, sha256, BigInt(bytes))) {
+        throw new Error(`segment ${index} does not match the manifest`);
+      }
+      return segment;
+    });
+  }
+
+  /** A mirror that failed once is not asked again. */
+  async #fromMirrors<Result>(ask: (base: string) => Promise<Result>): Promise<Result> {
+    let last: unknown = new Error('no chain-file mirror is reachable');
+    for (const base of this.#addresses.files) {
+      if (this.#failed.has(base)) continue;
+      try {
+        return await ask(base);
+      } catch (error) {
+        this.#failed.add(base);
+        last = error;
+      }
+    }
+    throw new SourceError('files', last);
+  }
+
+  // --- Gateway
+
+  tip = () => gatewayTip(this.#addresses.gateway, this.#signal);
+
+  treeAt(block: string): Promise<TreeRecord> {
+    return this.#tree(`block=${encodeURIComponent(block)}`);
+  }
+
+  /** After the last block below a score. */
+  treeBelow(daa: number): Promise<TreeRecord> {
+    return this.#tree(`below=${daa}`);
+  }
+
+  async #tree(query: string): Promise<TreeRecord> {
+    const record = recordIn(await this.#gateway(`/tree?${query}`, SHORT.most, SHORT.stuckMs));
+    if (typeof record.block !== 'string' || !isScore(record.daa) || !isScore(record.size)) {
+      throw new SourceError('gateway', 'the gateway gives no record of the tree');
+    }
+    return record as unknown as TreeRecord;
+  }
+
+  /** The blocks after one, in the engine's own form. */
+  page(after: string): Promise<Bytes> {
+    return this.#gateway(`/blocks?after=${encodeURIComponent(after)}&limit=${PAGE_BLOCKS}`, MOST_PAGE_BYTES, STUCK_MS);
+  }
+
+  /** Payments that wait, as the engine reads them. */
+  async mempool(): Promise<string> {
+    const text = new TextDecoder().decode(await this.#gateway('/mempool', MOST_LIST_BYTES, SHORT.stuckMs));
+    if (!text.trimStart().startsWith('[')) throw new SourceError('gateway', 'the gateway gives no list of payments');
+    return text;
+  }
+
+  #gateway(path: string, most: number, stuckMs: number): Promise<Bytes> {
+    return askGateway(this.#addresses.gateway, path, { signal: this.#signal, most, stuckMs });
+  }
+}
+
+/** DAA score of the newest block. */
+export async function gatewayTip(gateway: string, signal?: AbortSignal): Promise<number> {
+  const { virtual_daa_score: tip } = recordIn(await askGateway(gateway, '/tip', { ...SHORT, ...(signal && { signal }) }));
+  if (!isScore(tip)) throw new SourceError('gateway', 'the gateway names no tip');
+  return tip;
+}
+
+async function askGateway(gateway: string, path: string, reading: Reading): Promise<Bytes> {
+  try {
+    return await read(gateway + path, { ...reading, cache: 'no-store' });
+  } catch (error) {
+    throw new SourceError('gateway', error);
+  }
+}
+
+function recordIn(bytes: Bytes): Record<string, unknown> {
+  try {
+    return { ...JSON.parse(new TextDecoder().decode(bytes)) };
+  } catch {
+    return {}; // a web page, perhaps: its reader misses everything
+  }
+}
+
+interface Reading {
+  signal?: AbortSignal;
+  /** More bytes than that are refused. */
+  most: number;
+  stuckMs?: number;
+  cache?: RequestCache;
+  onBytes?: (count: number) => void;
+}
+
+async function read(url: string, { signal, most, stuckMs = STUCK_MS, cache = 'default', onBytes }: Reading): Promise<Bytes> {
+  // Which blocks a wallet asks for stays out of errors and logs.
+  const [place] = url.split('?');
+  const limit = new TimeLimit(stuckMs);
+  const stop = () => limit.expire();
+  signal?.addEventListener('abort', stop);
+  try {
+    const response = await fetch(url, { cache, credentials: 'omit', signal: limit.signal });
+    if (!response.ok) throw new Error(`${response.status} ${place}`);
+    return await readBody(response, most, (count, isProgress) => {
+      if (isProgress) limit.restart();
+      onBytes?.(count);
+    });
+  } catch (error) {
+    throw limit.signal.aborted ? new Error(`timed out: ${place}`, { cause: error }) : error;
+  } finally {
+    limit.stop();
+    signal?.removeEventListener('abort', stop);
+  }
+}
+
+async function readBody(response: Response, most: number, onBytes: (count: number, isProgress: boolean) => void): Promise<Bytes> {
+  const chunks: Bytes[] = [];
+  let [count, counted] = [0, 0];
+  const reader = response.body?.getReader();
+  for (let part = await reader?.read(); part && !part.done; part = await reader!.read()) {
+    count += part.value.length;
+    if (count > most) {
+      await reader!.cancel();
+      throw new Error(`more than ${most} bytes from ${response.url.split('?')[0]}`);
+    }
+    chunks.push(part.value);
+    // A trickle that never ends is no progress.
+    const isProgress = count - counted >= PROGRESS_BYTES;
+    if (isProgress) counted = count;
+    onBytes(count, isProgress);
+  }
+  const whole = new Uint8Array(count);
+  let at = 0;
+  for (const chunk of chunks) {
+    whole.set(chunk, at);
+    at += chunk.length;
+  }
+  return whole;
+}
+
+const isScore = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;

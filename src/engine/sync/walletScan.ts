@@ -1,0 +1,202 @@
+// The life of the sync worker: it scans one wallet, begins again after every failure, and answers the page.
+import type { HistoryPage } from '../../connection/serviceRecords';
+import { fromHex } from '../../ledger/bytes';
+import { clock, every } from '../../platform/clock';
+import type { KeyExchange } from '../keyExchange';
+import { type Engine, type EngineModule, engineModule } from '../scanEngine';
+import type { FromWorker, Requests, StartMessage, SyncStatus, SyncTrouble, ToWorker } from '../workerMessages';
+import { ChainSources, SourceError } from './chainSources';
+import { Checkpoints } from './checkpoints';
+import { OutcomeUnknownError, Payments } from './payments';
+import { ChainSync, ScanLostError, STARTING, TreeDiffersError } from './syncLoop';
+
+const FIRST_PAUSE_MS = 2_000;
+const LONGEST_PAUSE_MS = 60_000;
+/** The page can tell by them that the worker lives. */
+const HEARTBEAT_MS = 5_000;
+
+type Asked = Exclude<ToWorker, StartMessage>;
+type Answer = Requests[keyof Requests]['answer'];
+
+export interface WorkerParts {
+  post: (message: FromWorker) => void;
+  exchange?: KeyExchange;
+  /** Ends everything. Tests need it; the page terminates the worker. */
+  signal: AbortSignal;
+  /** Between two looks at the tip. */
+  pauseMs?: number;
+}
+
+export class WalletScan {
+  readonly #start: StartMessage;
+  readonly #parts: WorkerParts;
+  readonly #module: EngineModule;
+  readonly #store: Checkpoints;
+  readonly #payments: Payments;
+  #receipt: StartMessage['receipt'];
+  #sync: ChainSync | undefined;
+  #engine: Engine | undefined;
+  /** A scan that the gateway contradicts: shown until the one that has begun anew is confirmed. */
+  #doubted: Engine | undefined;
+  /** The new scan was contradicted, too. */
+  #isUntrusted = false;
+
+  #status: SyncStatus;
+  #toldAt = 0;
+  #failure: unknown;
+  #pauseMs = FIRST_PAUSE_MS;
+  #hurry = new AbortController();
+  #tellRestored = () => {};
+  /** There is an engine, or nothing was stored. */
+  readonly #restored = new Promise<void>((done) => (this.#tellRestored = done));
+
+  constructor(start: StartMessage, parts: WorkerParts) {
+    const { id, fvkHex, networkKey, gateway, birthday, receipt } = start;
+    this.#start = start;
+    this.#parts = parts;
+    this.#module = engineModule({ networkKey, ...(parts.exchange && { exchange: parts.exchange }) });
+    this.#store = new Checkpoints(id, this.#module.address_of_fvk(fvkHex), parts.signal);
+    this.#payments = new Payments({
+      fvkHex,
+      networkKey,
+      gateway,
+      newestEngine: () => this.#newestEngine(),
+      markSent: (mark) => this.#markSent(mark),
+    });
+    this.#receipt = receipt;
+    this.#status = { phase: 'starting', scanned: 0, tip: 0, birthday, balanceSompi: '0', notes: 0, verified: null };
+  }
+
+  async run(): Promise<void> {
+    const { signal } = this.#parts;
+    void every(HEARTBEAT_MS, () => clock.pageNow() - this.#toldAt >= HEARTBEAT_MS && this.#tell(this.#status), signal);
+    while (!signal.aborted) {
+      this.#sync = this.#newSync();
+      try {
+        await this.#sync.run();
+      } catch (error) {
+        if (this.#beginAnew(error)) continue;
+        this.#failure = error;
+        this.#tell({ ...this.#status, phase: 'error', trouble: this.#troubleOf(error), error: textOf(error) });
+        this.#hurry = new AbortController();
+        await clock.sleep(this.#pauseMs, this.#hurry.signal);
+        this.#pauseMs = Math.min(2 * this.#pauseMs, LONGEST_PAUSE_MS);
+      }
+    }
+  }
+
+  #newSync(): ChainSync {
+    const { fvkHex, birthday, files, gateway } = this.#start;
+    const { post, signal, pauseMs } = this.#parts;
+    const receipt = this.#receipt;
+    return new ChainSync({
+      module: this.#module,
+      sources: new ChainSources({ files, gateway }, this.#module, signal),
+      fvkHex,
+      birthday: Math.floor(birthday),
+      store: this.#store,
+      engine: this.#engine,
+      doubted: this.#doubted,
+      receipt: receipt && { ...receipt, bytes: fromHex(receipt.hex) },
+      signal,
+      ...(pauseMs !== undefined && { pauseMs }),
+      onEngine: (engine) => (this.#engine = engine),
+      onConfirmed: () => (this.#doubted = undefined),
+      onStatus: (status) => this.#hear(status),
+      onReceipt: (adopted) => {
+        this.#receipt = undefined;
+        post({ type: 'receipt', adopted });
+      },
+      onPhase: (ev, fields) => post({ type: 'diag', ev, fields }),
+    });
+  }
+
+  /** Whether a new scan may mend this, at once. */
+  #beginAnew(error: unknown): boolean {
+    const [isLost, differs] = [error instanceof ScanLostError, error instanceof TreeDiffersError];
+    if (!isLost && !differs) return false;
+    if (differs && (this.#doubted || this.#isUntrusted)) {
+      // Twice the same: it is the gateway. The old scan stays, in case that it tells the truth again.
+      this.#isUntrusted = true;
+      this.#engine = this.#doubted ?? this.#engine;
+      this.#doubted = undefined;
+      return false;
+    }
+    const isFirst = !this.#doubted;
+    this.#doubted ??= this.#engine;
+    this.#engine = undefined;
+    this.#parts.post({ type: 'diag', ev: 'scan_anew', fields: { why: textOf(error) } });
+    return isFirst;
+  }
+
+  #hear(status: SyncStatus): void {
+    this.#tellRestored();
+    if (status.verified) this.#isUntrusted = false;
+    if (this.#isUntrusted) {
+      this.#tell({ ...status, phase: 'error', trouble: 'untrusted', error: textOf(this.#failure) });
+      return;
+    }
+    if (status.phase !== 'starting') this.#pauseMs = FIRST_PAUSE_MS;
+    if (status.phase === 'synced') this.#failure = undefined;
+    this.#tell(status);
+  }
+
+  #tell(status: SyncStatus): void {
+    this.#status = status;
+    this.#toldAt = clock.pageNow();
+    this.#parts.post({ type: 'status', status });
+  }
+
+  #troubleOf(error: unknown): SyncTrouble {
+    if (this.#isUntrusted) return 'untrusted';
+    return error instanceof SourceError ? error.trouble : 'engine';
+  }
+
+  // --- What the page asks
+
+  async answer(asked: Asked): Promise<void> {
+    const { id } = asked;
+    const { post } = this.#parts;
+    try {
+      post({ type: 'reply', id, answer: await this.#answerTo(asked) });
+    } catch (error) {
+      post({ type: 'reply', id, error: textOf(error), ...(error instanceof OutcomeUnknownError && { unknown: true }) });
+    }
+  }
+
+  #answerTo(asked: Asked): Promise<Answer> {
+    switch (asked.type) {
+      case 'prepare':
+        return this.#payments.prepare(asked.order);
+      case 'submit':
+        return this.#payments.submit(asked.session, asked.signature);
+      case 'history':
+        return this.#history(asked);
+    }
+  }
+
+  async #history({ limit, offset, newest }: Requests['history']['asked']): Promise<HistoryPage> {
+    await (newest ? this.#newestEngine() : this.#restored);
+    const engine = this.#doubted ?? this.#engine;
+    return engine ? JSON.parse(engine.history(limit, offset)) : { recoverableHistory: true, total: 0, rows: [], pendingOutgoing: [] };
+  }
+
+  async #newestEngine(): Promise<Engine> {
+    if (this.#failure) {
+      this.#hurry.abort(); // somebody waits
+      throw this.#failure;
+    }
+    await this.#sync?.newest();
+    if (!this.#engine || this.#doubted) throw new Error(STARTING);
+    return this.#engine;
+  }
+
+  async #markSent(mark: (engine: Engine) => void): Promise<void> {
+    const engine = this.#engine;
+    if (!engine) return; // a scan has begun anew: the waiting payments tell it
+    mark(engine);
+    await this.#store.save(engine);
+  }
+}
+
+const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
