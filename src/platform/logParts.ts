@@ -28,6 +28,9 @@ export function partOfCategory(cat: Category): LogPart | undefined {
   return PART_OF[cat];
 }
 
+/** The same list until it changes. */
+export const logPartsOff = partsOff.get;
+
 export function isLogPartOn(part: LogPart): boolean {
   return !partsOff.get().includes(part);
 }

@@ -1,18 +1,12 @@
-import { useReducer } from 'react';
 import '../i18n/en/app-settings';
 import { useT } from '../i18n/translate';
+import { useStored } from '../platform/useStored';
 import { type AccentName, ACCENTS, currentAccent, setAccent } from './appearance';
 import { Swatches } from './Swatches';
 
 const COLOURS = Object.entries(ACCENTS).map(([name, { label, base }]) => ({ name: name as AccentName, label, base }));
 
-export function AccentSwatches({ onChange }: { onChange?: () => void }) {
+export function AccentSwatches() {
   const t = useT();
-  const [, redraw] = useReducer((times: number) => times + 1, 0);
-  const change = (name: AccentName) => {
-    setAccent(name);
-    redraw();
-    onChange?.();
-  };
-  return <Swatches label={t('appearanceCard.title')} colours={COLOURS} value={currentAccent()} onChange={change} />;
+  return <Swatches label={t('appearanceCard.title')} colours={COLOURS} value={useStored(currentAccent)} onChange={setAccent} />;
 }

@@ -1,10 +1,11 @@
 // Whether the wallet service takes the chain from published files: the desktop host's, or the one on this phone.
-import { useEffect, useReducer, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { whileSwitchingChainSource } from '../../connection/chainSwitch';
-import { cachedWalletConfig, fetchWalletConfig, setFastSync } from '../../connection/desktopConfig';
+import { cachedWalletConfig, fetchWalletConfig, setFastSync, useWalletConfig } from '../../connection/desktopConfig';
 import { messageOf } from '../../connection/walletdErrors';
 import '../../i18n/en/screens';
 import { useT } from '../../i18n/translate';
+import { useStored } from '../../platform/useStored';
 import type { WalletConfig } from '../../platform/desktopHostMessages';
 import { isDesktop } from '../../platform/platformKind';
 import { engineIdle } from '../../stores/engineBusy';
@@ -33,19 +34,20 @@ export function whenFastSync<Value>(a: Value, b: Value): Value {
   return inEffect ? a : b;
 }
 
-interface FastSyncCardProps {
-  onChange?: (() => void) | undefined;
+/** Whether it is in effect. */
+export function useFastSync(): boolean {
+  useWalletConfig();
+  return useStored(isFastSyncOn);
 }
 
-export function FastSyncCard({ onChange }: FastSyncCardProps) {
-  return isDesktop() ? <DesktopFastSyncCard onChange={onChange} /> : <EngineFastSyncCard onChange={onChange} />;
-}
+const isFastSyncOn = () => whenFastSync(true, false);
 
-function DesktopFastSyncCard({ onChange }: FastSyncCardProps) {
-  const config = cachedWalletConfig(); // not kept here: the connection button changes it, too
-  const [, redraw] = useReducer((times: number) => times + 1, 0);
+export const FastSyncCard = () => (isDesktop() ? <DesktopFastSyncCard /> : <EngineFastSyncCard />);
+
+function DesktopFastSyncCard() {
+  const config = useWalletConfig();
   useEffect(() => {
-    fetchWalletConfig().then(redraw, () => {}); // what was known stays
+    fetchWalletConfig().catch(() => {}); // what was known stays
   }, []);
 
   async function apply({ on, url }: FastSyncSetting): Promise<'applied'> {
@@ -60,12 +62,11 @@ function DesktopFastSyncCard({ onChange }: FastSyncCardProps) {
       node={config?.mode ?? 'remote'}
       unavailable={config?.fast_sync === undefined}
       apply={apply}
-      onChange={onChange}
     />
   );
 }
 
-function EngineFastSyncCard({ onChange }: FastSyncCardProps) {
+function EngineFastSyncCard() {
   async function apply(setting: FastSyncSetting): Promise<'applied' | 'saved'> {
     if (embeddedChosen()) {
       await changePhoneService({ fastSync: setting });
@@ -78,16 +79,15 @@ function EngineFastSyncCard({ onChange }: FastSyncCardProps) {
 
   return (
     <FastSyncForm
-      stored={{ on: embeddedFastSync(), url: embeddedChainFilesUrl() }}
-      node={isPublicVeshNode(embeddedPrimaryNode()) ? 'remote' : 'custom'}
-      overTor={embeddedTor()}
+      stored={{ on: useStored(embeddedFastSync), url: useStored(embeddedChainFilesUrl) }}
+      node={isPublicVeshNode(useStored(embeddedPrimaryNode)) ? 'remote' : 'custom'}
+      overTor={useStored(embeddedTor)}
       apply={apply}
-      onChange={onChange}
     />
   );
 }
 
-interface FastSyncFormProps extends FastSyncCardProps {
+interface FastSyncFormProps {
   stored: FastSyncSetting;
   node: WalletConfig['mode'];
   overTor?: boolean;
@@ -95,7 +95,7 @@ interface FastSyncFormProps extends FastSyncCardProps {
   apply: (setting: FastSyncSetting) => Promise<'applied' | 'saved'>;
 }
 
-function FastSyncForm({ stored, node, overTor = false, unavailable = false, apply, onChange }: FastSyncFormProps) {
+function FastSyncForm({ stored, node, overTor = false, unavailable = false, apply }: FastSyncFormProps) {
   const t = useT();
   const [edited, setEdited] = useState<FastSyncSetting>();
   const [done, setDone] = useState<'applied' | 'saved'>();
@@ -120,7 +120,6 @@ function FastSyncForm({ stored, node, overTor = false, unavailable = false, appl
           void run(async () => {
             setDone(await apply({ on: value.on, url }));
             setEdited(undefined);
-            onChange?.();
           });
         }}
       >

@@ -16,7 +16,7 @@ beforeEach(() => {
   deriveFast();
 });
 
-const open = () => renderPage(<AppLockSetting onChange={() => {}} />);
+const open = () => renderPage(<AppLockSetting />);
 const buttonOf = (name: string) => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!;
 const press = (name: string) => happen(() => buttonOf(name).click());
 /** Keys are derived beside the page. */

@@ -24,8 +24,7 @@ interface Typed {
 }
 const NOTHING: Typed = { kind: 'pin', secret: '', again: '' };
 
-/** `onChange`: the lock, or whether a fingerprint opens it, is another now. */
-export function AppLockSetting({ onChange }: { onChange: () => void }) {
+export function AppLockSetting() {
   const t = useT();
   const isOn = appLockEnabled();
   const [changing, setChanging] = useState<'on' | 'off'>();
@@ -37,7 +36,6 @@ export function AppLockSetting({ onChange }: { onChange: () => void }) {
     const done = () => {
       setChanging(undefined);
       setTyped(NOTHING);
-      onChange();
     };
     const type = (change: Partial<Typed>) => setTyped((before) => ({ ...before, ...change }));
     return <Form typed={typed} onType={type} onDone={done} onCancel={() => setChanging(undefined)} />;
@@ -57,7 +55,7 @@ export function AppLockSetting({ onChange }: { onChange: () => void }) {
       <p className="note">
         <RichText of={appLockKind() === 'pin' ? 'appLockSetting.onNotePin' : 'appLockSetting.onNotePassphrase'} />
       </p>
-      <BiometricToggle onChange={onChange} />
+      <BiometricToggle />
       <LockAfterSetting />
       <Button onClick={() => setChanging('off')}>{t('appLockSetting.turnOff')}</Button>
     </div>

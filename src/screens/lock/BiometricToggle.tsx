@@ -9,24 +9,20 @@ import { TextField } from '../../ui/Field';
 import { useTask } from '../../ui/useTask';
 
 /** Links a fingerprint to the app lock. Shows nothing where there is no reader. */
-export function BiometricToggle({ onChange }: { onChange: () => void }) {
+export function BiometricToggle() {
   const t = useT();
   const [hasReader, setHasReader] = useState(false);
   const [view, setView] = useState<'off' | 'on' | 'link'>(() => (biometricUnlockEnabled() ? 'on' : 'off'));
   const { busy, run } = useTask();
   useEffect(() => void biometricAvailable().then(setHasReader), []);
   const isPin = appLockKind() === 'pin';
-  const done = (nowOn: boolean) => {
-    setView(nowOn ? 'on' : 'off');
-    onChange();
-  };
   async function turnOff(): Promise<void> {
     await disableBiometricUnlock();
-    done(false);
+    setView('off');
   }
 
   if (!hasReader) return null;
-  if (view === 'link') return <LinkForm isPin={isPin} onDone={() => done(true)} onCancel={() => setView('off')} />;
+  if (view === 'link') return <LinkForm isPin={isPin} onDone={() => setView('on')} onCancel={() => setView('off')} />;
   if (view === 'on') {
     return (
       <>

@@ -2,13 +2,12 @@ import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
 import { AccentSwatches } from '../../ui/AccentSwatches';
 
-/** `onChange`: the accent is another now. */
-export function AppearanceCard({ onChange }: { onChange: () => void }) {
+export function AppearanceCard() {
   const t = useT();
   return (
     <div className="stack">
       <p className="note">{t('appearanceCard.intro')}</p>
-      <AccentSwatches onChange={onChange} />
+      <AccentSwatches />
     </div>
   );
 }

@@ -1,17 +1,13 @@
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
+import { useStored } from '../../platform/useStored';
 import { Button } from '../../ui/Button';
 import { maintenanceEnabled, setMaintenanceEnabled } from '../../wallet/noteMaintenance';
 
-/** `onChange`: it was turned on or off, and this wants to be drawn again. */
-export function AutoConsolidationCard({ onChange }: { onChange: () => void }) {
+export function AutoConsolidationCard() {
   const t = useT();
-  const isOn = maintenanceEnabled();
-  function change(): void {
-    setMaintenanceEnabled(!isOn);
-    onChange();
-  }
+  const isOn = useStored(maintenanceEnabled);
   return (
     <div className="stack">
       <p className="note">
@@ -22,7 +18,7 @@ export function AutoConsolidationCard({ onChange }: { onChange: () => void }) {
           <RichText of="autoConsolidationCard.offNote" />
         </p>
       )}
-      <Button kind={isOn ? undefined : 'primary'} onClick={change}>
+      <Button kind={isOn ? undefined : 'primary'} onClick={() => setMaintenanceEnabled(!isOn)}>
         {t(isOn ? 'autoConsolidationCard.turnOff' : 'autoConsolidationCard.turnOn')}
       </Button>
     </div>

@@ -1,6 +1,6 @@
-import { useState } from 'react';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
+import { useStored } from '../../platform/useStored';
 import {
   backgroundSyncAvailable,
   backgroundSyncEnabled,
@@ -14,12 +14,9 @@ import { useTask } from '../../ui/useTask';
 /** Checks for payments while the app sleeps. */
 export function BackgroundSyncCard() {
   const t = useT();
-  const [isOn, setIsOn] = useState(backgroundSyncEnabled);
+  const isOn = useStored(backgroundSyncEnabled);
   const { busy, error, run } = useTask();
-  async function change(): Promise<void> {
-    await (isOn ? disableBackgroundSync() : enableBackgroundSync());
-    setIsOn(!isOn);
-  }
+  const change = () => (isOn ? disableBackgroundSync() : enableBackgroundSync());
 
   if (!backgroundSyncAvailable()) return null;
   return (

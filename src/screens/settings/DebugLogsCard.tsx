@@ -1,17 +1,18 @@
 // A row of the settings for people who help: how the wallet is doing, what the log keeps, and the engine's own log.
-import { useEffect, useReducer, useState } from 'react';
+import { useState } from 'react';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-send';
 import '../../i18n/en/app-settings';
 import '../../i18n/en/diagnostics';
 import { t as translate, useT } from '../../i18n/translate';
-import { every } from '../../platform/clock';
 import { isDesktop } from '../../platform/platformKind';
 import { formatBlockRate, formatCount, syncRate } from '../../platform/syncRate';
+import { useStored } from '../../platform/useStored';
 import { desktopServices } from '../../stores/desktopServices';
 import { engineLogs } from '../../stores/engineLogs';
 import { setEngineDebugLogs } from '../../stores/phoneService';
 import { embeddedAvailable, embeddedDebugChosen, setEmbeddedDebug } from '../../connection/phoneServiceSettings';
+import { useElapsedSeconds } from '../../ui/displayHooks';
 import { Hint } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
 import { navigate } from '../../ui/route';
@@ -24,15 +25,14 @@ import { VerboseEngineLogs } from './VerboseEngineLogs';
 
 export function DebugLogsCard({ status }: { status: WalletStatus | undefined }) {
   const t = useT();
-  const [isVerbose, setVerbose] = useState(embeddedDebugChosen);
+  const isVerbose = useStored(embeddedDebugChosen);
   /** Undefined until it was asked for. */
   const [engineLog, setEngineLog] = useState<string>();
-  useRedrawWhile(engineLog !== undefined);
+  useElapsedSeconds(engineLog !== undefined); // so that the facts keep up with the log beside them
   const { copied, copy } = useCopied();
   const hasEngine = embeddedAvailable() || isDesktop();
 
   function setVerboseLogs(on: boolean): void {
-    setVerbose(on);
     setEmbeddedDebug(on);
     setEngineDebugLogs(on);
     if (isDesktop()) desktopServices.setEngineLogLevel(on).catch(() => {}); // its log stays as it was
@@ -91,15 +91,4 @@ function summaryOf(status: WalletStatus | undefined): string {
   if (stalled) return translate('debugLogsCard.sumStalled');
   if (lag === 0 && status.synced) return translate('debugLogsCard.sumUpToDate');
   return translate('debugLogsCard.sumBehind', { lag: formatCount(lag), rate: formatBlockRate(blocksPerSec) });
-}
-
-/** So that the facts keep up with the log beside them. */
-function useRedrawWhile(isShown: boolean): void {
-  const [, redraw] = useReducer((times: number) => times + 1, 0);
-  useEffect(() => {
-    if (!isShown) return undefined;
-    const gone = new AbortController();
-    void every(1_000, redraw, gone.signal);
-    return () => gone.abort();
-  }, [isShown]);
 }

@@ -1,5 +1,3 @@
-import { useEffect, useReducer } from 'react';
-import { useWalletConfig } from '../../connection/desktopConfig';
 import { embeddedAvailable } from '../../connection/phoneServiceSettings';
 import { serviceInUse } from '../../connection/serviceInUse';
 import type { WalletStatus } from '../../connection/serviceRecords';
@@ -28,7 +26,7 @@ import { AutoConsolidationCard } from './AutoConsolidationCard';
 import { BackgroundSyncCard } from './BackgroundSyncCard';
 import { ContactsCard } from '../contacts/ContactsCard';
 import { DebugLogsCard } from './DebugLogsCard';
-import { FastSyncCard, whenFastSync } from '../connect/FastSyncCard';
+import { FastSyncCard, useFastSync } from '../connect/FastSyncCard';
 import { NetworkPrivacyCard } from '../connect/NetworkPrivacyCard';
 import { NodeSourceSetting } from '../connect/NodeSourceSetting';
 import { PrivateSendsSetting } from './PrivateSendsSetting';
@@ -39,28 +37,26 @@ import { StopWatching } from '../wallets/StopWatching';
 import { VaultSetting } from '../lock/VaultSetting';
 import { WalletList } from '../wallets/WalletList';
 
-/** A card that changes what its row says tells so with `redraw`. */
 export function SettingsPane({ status }: { status: WalletStatus }) {
   const t = useT();
-  const [, redraw] = useReducer((times: number) => times + 1, 0);
-  // Another tab may change what stands here.
-  useEffect(() => {
-    window.addEventListener('storage', redraw);
-    return () => window.removeEventListener('storage', redraw);
-  }, []);
   const isWide = useWideLayout();
   const showsTokenField = useAccessTokenFieldShown();
-  const service = useStored(serviceInUse);
-  useWalletConfig();
-  const isInBrowser = service === 'browser';
+  const isInBrowser = useStored(serviceInUse) === 'browser';
+  const isViewOnly = useStored(isWatchOnlyWallet);
+  const walletCount = useStored(walletCountText);
+  const accent = useStored(currentAccent);
+  const appLock = useStored(appLockSummary);
+  const consolidation = useStored(consolidationSummary);
+  const networkPrivacy = useStored(networkPrivacySummary);
+  const fastSync = useFastSync() ? 'settingsPane.on' : 'settingsPane.off';
   return (
     <>
       <Section label={t('settingsPane.sectionSecurity')}>
         <Rows>
-          <SettingsRow title={t('settingsPane.appLock')} summary={t(appLockSummary())}>
-            <AppLockSetting onChange={redraw} />
+          <SettingsRow title={t('settingsPane.appLock')} summary={t(appLock)}>
+            <AppLockSetting />
           </SettingsRow>
-          {isWatchOnlyWallet() ? (
+          {isViewOnly ? (
             <SettingsRow title={t('settingsPane.viewOnlyWallet')} summary={t('settingsPane.noSpendingKey')} defaultOpen>
               <StopWatching />
             </SettingsRow>
@@ -69,7 +65,7 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
               <RevealSeedCard expectedAddress={status.address ?? undefined} />
             </SettingsRow>
           )}
-          {!isWatchOnlyWallet() && (
+          {!isViewOnly && (
             <SettingsRow title={t('settingsPane.privateSends')} summary={t(status.private_sends ? 'settingsPane.on' : 'settingsPane.off')}>
               <PrivateSendsSetting on={status.private_sends === true} />
             </SettingsRow>
@@ -78,13 +74,13 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
       </Section>
       <Section label={t('settingsPane.sectionWallet')}>
         <Rows>
-          <SettingsRow title={t('settingsPane.wallets')} summary={walletCountText()}>
+          <SettingsRow title={t('settingsPane.wallets')} summary={walletCount}>
             <WalletList />
           </SettingsRow>
           <SettingsRow title={t('settingsPane.contacts')}>
             <ContactsCard />
           </SettingsRow>
-          {!isWide && !isPhoneApp() && !isWatchOnlyWallet() && <SettingsLink title={t('appShell.tabTools')} to="tools" />}
+          {!isWide && !isPhoneApp() && !isViewOnly && <SettingsLink title={t('appShell.tabTools')} to="tools" />}
           {isDesktop() && (
             <SettingsRow title={t('settingsPane.securityBackup')}>
               <VaultSetting />
@@ -99,8 +95,8 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
       </Section>
       <Section label={t('settingsPane.sectionPreferences')}>
         <Rows>
-          <SettingsRow title={t('settingsPane.accentColor')} summary={ACCENTS[currentAccent()].label}>
-            <AppearanceCard onChange={redraw} />
+          <SettingsRow title={t('settingsPane.accentColor')} summary={ACCENTS[accent].label}>
+            <AppearanceCard />
             <LanguageCard />
           </SettingsRow>
           {backgroundSyncAvailable() && (
@@ -109,16 +105,16 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
             </SettingsRow>
           )}
           {!isInBrowser && (
-            <SettingsRow title={t('settingsPane.autoConsolidation')} summary={t(consolidationSummary())}>
-              <AutoConsolidationCard onChange={redraw} />
+            <SettingsRow title={t('settingsPane.autoConsolidation')} summary={t(consolidation)}>
+              <AutoConsolidationCard />
             </SettingsRow>
           )}
-          <SettingsRow title={t('settingsPane.networkPrivacy')} summary={networkPrivacySummary()}>
+          <SettingsRow title={t('settingsPane.networkPrivacy')} summary={networkPrivacy}>
             <NetworkPrivacyCard />
           </SettingsRow>
           {(embeddedAvailable() || isDesktop()) && (
-            <SettingsRow title={t('runOnPhoneOption.fastTitle')} summary={t(whenFastSync('settingsPane.on', 'settingsPane.off'))}>
-              <FastSyncCard onChange={redraw} />
+            <SettingsRow title={t('runOnPhoneOption.fastTitle')} summary={t(fastSync)}>
+              <FastSyncCard />
             </SettingsRow>
           )}
           {!isInBrowser && (
