@@ -10,6 +10,7 @@ export default defineConfig({
     // As data: addresses, small files would be refused to fetch by the content-security policy.
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 600,
+    license: { fileName: 'licenses.md' },
     rolldownOptions: {
       checks: { moduleLevelDirective: false },
       onwarn(warning, report) {

@@ -55,6 +55,8 @@ const MOST_BYTES = 1_000_000;
 const HOST = '127.0.0.1';
 /** For the network's own pages and tests: no other site that the user visits may read or change anything there. */
 const PRIVATE = /^\/(?:control|shell)\b/;
+/** A foreign site can have its own name lead to this machine, and is then taken for one of the network's pages. */
+const OWN_NAMES = [HOST, 'localhost'];
 
 export class Troubles {
   #waiting: (Trouble & Required<Pick<Trouble, 'times' | 'when'>>)[] = [];
@@ -127,6 +129,9 @@ async function serve(request: IncomingMessage, response: ServerResponse, routes:
   const work = async (): Promise<Reply> => {
     if (request.method === 'OPTIONS') return new Reply('', 'text/plain', {}, 204);
     try {
+      if (PRIVATE.test(pathname) && !OWN_NAMES.includes(hostnameOf(`http://${request.headers.host}`))) {
+        throw new Refusal(403, `Only ${OWN_NAMES.join(' and ')} lead here.`);
+      }
       // Any site can post a form here, but not with this type.
       if (PRIVATE.test(pathname) && request.method === 'POST' && request.headers['content-type'] !== 'application/json') {
         throw new Refusal(415, 'This must be JSON.');
@@ -144,6 +149,19 @@ async function serve(request: IncomingMessage, response: ServerResponse, routes:
   const trouble = pathname === '/control' ? undefined : troubles.take(route);
   const reply = trouble ? await meet(trouble, work) : await work();
   await send(response, reply, trouble?.cutAfter);
+}
+
+/** "" for what is no address. */
+function hostnameOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).hostname : '';
+}
+
+/** For what only the pages of the host that is asked may do. Programs name no origin. */
+export function refuseStrangers({ headers: { host, origin } }: Call): void {
+  const isOwn = (name: string) => OWN_NAMES.includes(name);
+  const [asked, page] = [hostnameOf(`http://${host}`), origin === undefined ? undefined : hostnameOf(origin)];
+  if (page === undefined || page === asked || (isOwn(page) && isOwn(asked))) return;
+  throw new Refusal(403, 'Another site may not do this.');
 }
 
 function find(routes: Routes, route: string): [Routes[string], rest: string] {

@@ -1,6 +1,6 @@
 // A file that only grows: one record after another, each with its length and a checksum. What `append` has returned
 // from survives the end of the process, however it comes.
-import { appendFileSync, closeSync, existsSync, ftruncateSync, openSync, readFileSync } from 'node:fs';
+import { appendFileSync, closeSync, existsSync, fchmodSync, ftruncateSync, openSync, readFileSync } from 'node:fs';
 import { crc32 } from 'node:zlib';
 
 const HEAD_BYTES = 8;
@@ -26,6 +26,7 @@ export class RecordLog {
       this.#length = end;
     }
     this.#file = openSync(path, 'a');
+    fchmodSync(this.#file, 0o600); // viewing keys are nobody else's business
     // The process ended while it wrote the last record: nobody has been told about that one.
     ftruncateSync(this.#file, this.#length);
   }

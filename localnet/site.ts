@@ -67,7 +67,7 @@ function builtRoutes(folder: string, script?: string): Routes {
     // Names under /assets/ change with their content.
     const cache = {
       'Cache-Control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-      'Content-Security-Policy': policy,
+      'Content-Security-Policy': `${policy}; frame-ancestors 'none'`, // browsers heed the second only here
     };
     if (COMPRESSED.has(extname(file)) || !String(headers['accept-encoding']).includes('br')) return new Reply(body, type, cache);
     return new Reply(await pack(file, body), type, { ...cache, 'Content-Encoding': 'br' });

@@ -1,5 +1,5 @@
 // The wallet service over HTTP. A wallet is named by its token, in the header "X-Wallet-Token".
-import { type Call, countOf, objectOf, orRefuse, Refusal, type Routes, textOf } from './http';
+import { type Call, countOf, objectOf, orRefuse, Refusal, refuseStrangers, type Routes, textOf } from './http';
 import type { Node } from './node';
 import { checkProof } from './proofs';
 import type { WalletService } from './walletService';
@@ -10,6 +10,7 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
     'GET /api/status': (call) => service.status(tokenOf(call)),
 
     'POST /api/wallet/watch': (call) => {
+      refuseStrangers(call);
       const body = objectOf(call);
       const [fvk, birthday] = [textOf(body, 'fvk_hex'), countOf(body, 'birthday', 0)];
       return orRefuse(400, () => service.watch(tokenOf(call), fvk, birthday));

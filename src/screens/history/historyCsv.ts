@@ -19,13 +19,13 @@ function cellsOf(row: HistoryRow, words: OwnWords): string[] {
     harmless(nameOf(words, row) || recipient),
     harmless(memo),
     harmless(labelOf(words, row) ?? ''),
-    txid,
+    harmless(txid),
   ];
 }
 
 const quoted = (cell: string) => `"${cell.replaceAll('"', '""')}"`;
 
-/** Anyone can send us a memo, and a spreadsheet would run "=..." as a formula. */
+/** Anyone can send us a memo, a service can name any transaction, and a spreadsheet would run "=..." as a formula. */
 const harmless = (text: string) => (/^[=+\-@\t\r]/.test(text) ? `'${text}` : text);
 
 /** The service may name a time that no calendar has. */
