@@ -63,7 +63,9 @@ describe('what the checks find', () => {
     ['edges', 'walletSwitcher.active', /· (.*)/, '$1 ·'],
     ['labels', 'selfHost.trayNote', /“.*”/, '“”'],
     ['untranslated', 'send.paste', /.*/, 'Paste'],
-    ['language', 'send.paste', /$/, ' usted'],
+    ['language', 'send.paste', /.*/, 'Usted puede'],
+    ['numbers', 'lockScreen.errMinLength', /\d+/, '7'],
+    ['opposites', 'chat.toast.muted', /.*/, 'Ünmütëd.'],
     ['language', 'send.paste', /$/, '\u200Bx'],
     ['language', 'send.paste', /$/, ' ٣'],
   ])('%s: %s with %s → "%s"', ([check, key, from, to]) => {

@@ -4,10 +4,11 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import {
   type Check,
   FRAMES,
-  LANGUAGE_RULES,
   type LanguageRules,
   LONGER_THAN_ENGLISH,
+  MAY_END_SHORT,
   NAMED_LABELS,
+  OPPOSITES,
 } from './catalogRules.ts';
 
 export interface Finding {
@@ -49,8 +50,10 @@ export function readCatalogs(): Map<string, Texts> {
   ]);
 }
 
+const ruleFiles = import.meta.glob<LanguageRules>('./languages/*.ts', { eager: true, import: 'rules' });
+
 export function checkCatalog(code: string, texts: Texts, english: Texts): Finding[] {
-  const rules = LANGUAGE_RULES[code] ?? {};
+  const rules = ruleFiles[`./languages/${code}.ts`] ?? {};
   const findings: Finding[] = [];
   const report = (check: Check, key: string, problem: string) => {
     if (!rules.accepted?.[check]?.includes(key)) findings.push({ check, key, problem });
@@ -68,6 +71,7 @@ export function checkCatalog(code: string, texts: Texts, english: Texts): Findin
   }
   if (code !== 'en') checkPlurals(texts, rules, report);
   checkLabels(texts, report);
+  checkOpposites(texts, report);
   return findings;
 }
 
@@ -129,10 +133,16 @@ function* problemsOf(text: string, { key, original, rules, code }: TextFacts): G
     yield ['literals', 'has other commas, which the app reads'];
   }
   const { stop = '.', digits, invisible = '', never } = rules;
-  if (stop && !LONGER_THAN_ENGLISH.includes(key) && endsWith(text, stop) !== endsWith(original, '.')) {
+  if (stop && !LONGER_THAN_ENGLISH.includes(key) && !MAY_END_SHORT.test(key) && endsWith(text, stop) !== endsWith(original, '.')) {
     yield ['symbols', 'ends a sentence where the English does not, or the other way round'];
   }
   if (code !== 'en' && text === original && hasWords(text)) yield ['untranslated', 'reads as in English'];
+  if (rules.ownLetters && text !== original) {
+    const [left] = wordsOf(text).filter((one) => /^\p{Script=Latin}{3,}$/u.test(one) && !NEUTRAL.has(one.toLowerCase()));
+    if (left) yield ['untranslated', `holds the English "${left}"`];
+  }
+  const [has, wanted] = [text, original].map(numbersOf);
+  if (has !== wanted && !LONGER_THAN_ENGLISH.includes(key)) yield ['numbers', `has ${has || 'none'}, the English ${wanted || 'none'}`];
 
   const foreign = text.replace(digits ?? '', '').match(/(?![0-9])\p{Nd}/u) ?? never?.exec(text.replace(/<[^>]*>/g, ''));
   if (foreign) yield ['language', `holds "${foreign[0]}"`];
@@ -162,17 +172,35 @@ function endsWith(text: string, stop: string): boolean {
   return bare.endsWith(stop) && !bare.endsWith('...');
 }
 
-/** Names, units and formats that read the same in every language. */
+/** Whole numbers by their digits: "1,000", "1.000" and "১,০০০" are the same. */
+function numbersOf(text: string): string {
+  const plain = text.replace(/\{\{\w+\}\}/g, ' ').replace(/\p{Nd}/gu, (digit) => String(digitOf(digit)));
+  return (plain.match(/\d+(?:[.,٬'\u00A0\u202F]\d+)*/g) ?? []).map((number) => number.replace(/\D/g, '')).toSorted().join(' ');
+}
+
+/** The digits of each script stand in a row of ten. */
+function digitOf(character: string): number {
+  let value = 0;
+  for (let code = character.codePointAt(0)! - 1; value < 9 && /\p{Nd}/u.test(String.fromCodePoint(code)); code -= 1) value += 1;
+  return value;
+}
+
+/** Names, units and formats that read the same in every language. In small letters. */
 const NEUTRAL = new Set(
   (
-    'AI API BPS CLI Ctrl DAA Discord fvk gRPC hex host https iOS KAS kaspa Kaspa onion PID PIN port RPC Rust SDK ' +
-    'Stratum Tor tx TypeScript vesh VESH WooCommerce'
+    'ai android api asic atom base blake bps browser chromium cli coinbase ctrl daa discord dns fvk github grpc hash hex ' +
+    'host http https internet ios ipad iphone json kas kaspa kheavyhash lan linux localhost macos mainnet mempool mhz mib ' +
+    'nonce ok onion orbot path pid pin png port pow qr rpc rust safari sdk stratum tcp testnet tor tx txid typescript url ' +
+    'usd vesh walletd wasm web wifi windows woocommerce wss'
   ).split(' '),
 );
 
 function hasWords(text: string): boolean {
-  const words = text.replace(/\{\{\w+\}\}|<[^>]*>/g, ' ').match(/\p{L}{2,}/gu) ?? [];
-  return words.some((word) => !NEUTRAL.has(word));
+  return wordsOf(text).some((word) => !NEUTRAL.has(word.toLowerCase()));
+}
+
+function wordsOf(text: string): readonly string[] {
+  return text.replace(/\{\{\w+\}\}|<[^>]*>|@@\w+@@/g, ' ').match(/\p{L}{2,}/gu) ?? [];
 }
 
 type Report = (check: Check, key: string, problem: string) => void;
@@ -197,14 +225,19 @@ function checkLabels(texts: Texts, report: Report): void {
   }
 }
 
+function checkOpposites(texts: Texts, report: Report): void {
+  for (const [one, other] of OPPOSITES) if (texts.get(one) === texts.get(other)) report('opposites', one, `reads like ${other}`);
+}
+
 /** The texts that others are put into, filled with each of them, for a person to read. */
 export function framesOf(texts: Texts): string[] {
+  const formsOf = (key: string) => (texts.has(key) ? [key] : [...texts.keys()].filter((one) => one.startsWith(`${key}_`)));
   const keys = new Set(FRAMES.flatMap(({ into }) => into));
   return [...keys].flatMap((key) => {
     let filled = [String(texts.get(key))];
     for (const { name, fragments, joint = '' } of FRAMES.filter(({ into }) => into.includes(key))) {
-      const fill = (text: string) => fragments.map((part) => text.replaceAll(`{{${name}}}`, joint + String(texts.get(part))));
-      filled = filled.flatMap(fill);
+      const parts = fragments.flatMap(formsOf).map((part) => joint + String(texts.get(part)));
+      filled = filled.flatMap((text) => parts.map((part) => text.replaceAll(`{{${name}}}`, part)));
     }
     return filled.map((text) => `${key}: ${text}`);
   });

@@ -1,4 +1,4 @@
-// What the catalog checks know of each language beyond the English texts.
+// What the catalog checks know of the texts. The rules of one language lie in languages/.
 
 export type Check =
   | 'form'
@@ -9,6 +9,8 @@ export type Check =
   | 'symbols'
   | 'product word'
   | 'literals'
+  | 'numbers'
+  | 'opposites'
   | 'edges'
   | 'labels'
   | 'untranslated'
@@ -23,45 +25,31 @@ export interface LanguageRules {
   invisible?: string;
   /** Its `_many` form, for whole millions or for all large numbers, reads like `_other`. */
   manyIsOther?: true;
+  /** Not written in Latin letters: a Latin word that is no name is English left over. */
+  ownLetters?: true;
   /** Words and marks that it does not use, above all the wrong form of address. */
   never?: RegExp;
   /** Texts that differ on purpose, looked at by a person who reads the language. */
   accepted?: Partial<Record<Check, readonly string[]>>;
 }
 
-export const LANGUAGE_RULES: Record<string, LanguageRules> = {
-  'ar': { invisible: '\u200F', never: /[?;]/ },
-  'bn': { stop: '।', digits: /[০-৯]/g, invisible: '\u200D' },
-  'de': { invisible: '\u202F', never: word('(?<=[\\p{L},] )(?:Sie|Ihnen|Ihre?[mnrs]?)') },
-  'es': { manyIsOther: true, never: word('usted(es)?') },
-  'fa': { digits: /[۰-۹]/g, invisible: '\u200C', never: /[?;]/ },
-  'fr': {
-    manyIsOther: true,
-    invisible: '\u00A0\u202F',
-    never: word('tu|ton|ta|tes|toi'),
-    accepted: { symbols: ['mining.nodeStarting', 'mining.nodeSyncing'] },
-  },
-  'hi': { stop: '।', never: word('तुम|तू|कृपया') },
-  'it': { manyIsOther: true, accepted: { symbols: ['diagnostics.slowestScreens'] } },
-  'ja': { stop: '。' },
-  'ms': { never: word('sila|tolong') },
-  'pl': { never: word('Pan|Pani|Państwo') },
-  'pt-BR': { manyIsOther: true, never: word('tu|teus?|tuas?') },
-  'ru': { manyIsOther: true },
-  'th': { stop: '' },
-  'uk': { invisible: '\u202F', accepted: { edges: ['confirmWatch.title'] } },
-  'ur': { stop: '۔', never: /[?;]/, accepted: { symbols: ['confirmWatch.adding'] } },
-  'zh-CN': { stop: '。' },
-  'zh-TW': { stop: '。' },
-};
-
 /** These two say more in every translation than in English: when the coins can be spent. */
 export const LONGER_THAN_ENGLISH = ['balanceHero.readyAndArriving', 'balanceHero.arrivingOnly'];
 
-/** One of these words by itself, in any letter case the pattern names. `\b` knows only English letters. */
-function word(words: string): RegExp {
-  return new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'u');
+/** One of these words by itself, also at the start of a sentence. `\b` knows only English letters. */
+export function word(words: string): RegExp {
+  return new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, 'iu');
 }
+
+/** Abbreviations may end here, each language has its own. */
+export const MAY_END_SHORT = /\.(?:confs(?:_\w+)?|hoursMinutes|levelOff|catUse|txCount(?:_\w+)?)$|^chat\.state\./;
+
+/** Whoever reads one for the other does the opposite of what they want. */
+export const OPPOSITES: readonly (readonly [string, string])[] = [
+  ['chat.actions.mute', 'chat.actions.unmute'],
+  ['chat.toast.muted', 'chat.toast.unmuted'],
+  ['balanceHero.hideBalance', 'balanceHero.showBalance'],
+];
 
 /** Texts that name a control, with the labels it goes by. */
 export const NAMED_LABELS: Record<string, readonly string[]> = {
@@ -101,11 +89,9 @@ export const NAMED_LABELS: Record<string, readonly string[]> = {
 
 const DURATIONS = [
   'status.lessThanMinute',
-  'status.aboutMinutes_one',
-  'status.aboutMinutes_other',
+  'status.aboutMinutes',
   'status.aboutHoursMinutes',
-  'status.aboutHours_one',
-  'status.aboutHours_other',
+  'status.aboutHours',
 ];
 
 const ELAPSED = ['zero', 'seconds', 'minutes', 'minutesSeconds'].map((key) => `formatElapsed.${key}`);

@@ -1,0 +1,8 @@
+import type { LanguageRules } from '../catalogRules.ts';
+
+export const rules: LanguageRules = {
+  ownLetters: true,
+  stop: '।',
+  digits: /[০-৯]/g,
+  invisible: '\u200D',
+};

@@ -1,0 +1,6 @@
+import { type LanguageRules, word } from '../catalogRules.ts';
+
+export const rules: LanguageRules = {
+  manyIsOther: true,
+  never: word('usted'),
+};

@@ -1,0 +1,3 @@
+import type { LanguageRules } from '../catalogRules.ts';
+
+export const rules: LanguageRules = {};

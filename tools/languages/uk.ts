@@ -1,0 +1,7 @@
+import type { LanguageRules } from '../catalogRules.ts';
+
+export const rules: LanguageRules = {
+  ownLetters: true,
+  invisible: '\u202F',
+  accepted: { edges: ['confirmWatch.title'] },
+};
