@@ -81,6 +81,12 @@ async function loadCatalog(code: string, file: string): Promise<MessageCatalog> 
   return fillPluralForms(code, (await answer.json()) as MessageCatalog);
 }
 
+/** The service worker has only just come, and has not seen the catalog pass: it keeps what is asked for now. */
+export function keepCatalogOffline(): void {
+  const file = fileOf(currentLanguage());
+  if (file) fetch(file).catch(() => {}); // the next visit keeps it
+}
+
 /** Gives every plural text all forms of its language, so that none falls back to English. */
 export function fillPluralForms<Level extends object>(code: string, catalog: Level): Level {
   let categories: readonly string[];

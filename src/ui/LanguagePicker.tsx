@@ -104,6 +104,7 @@ export function LanguageButton({ compact = false }: { compact?: boolean }) {
             {offeredLanguages.map(({ code, name, flag }) => (
               <RowButton
                 key={code}
+                ref={code === language ? bringUp : undefined}
                 title={`${flag} ${name}`}
                 lang={languageTag(code)}
                 aria-pressed={code === language}
@@ -116,4 +117,9 @@ export function LanguageButton({ compact = false }: { compact?: boolean }) {
       )}
     </>
   );
+}
+
+/** Of 25 languages, the one in use may lie below the edge of the list. */
+function bringUp(row: HTMLElement | null): void {
+  row?.scrollIntoView?.({ block: 'center' });
 }
