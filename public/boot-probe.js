@@ -29,7 +29,7 @@
   var styles = document.querySelector('link[data-app-css]');
   if (!page || !page.content || !styles) return;
   // All that a visit leaves behind which made no wallet and chose nothing.
-  var traces = ['accent.rebrand.green', 'app_last_seen_version', 'diag_salt', 'wallet_token'];
+  var traces = ['accent.rebrand.green', 'app_last_seen_version', 'diag_salt', 'wallet_token', 'wallets_unused_v1'];
   var isNew = false;
   try {
     var isTrace = function (key) {

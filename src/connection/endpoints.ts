@@ -10,6 +10,7 @@ import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, ScanRecei
 import { TimeLimit } from './timeLimit';
 import { credentials, walletdCall } from './transport';
 import { desktopRemoteBase, isLocalWalletd, walletdBase } from './walletdBase';
+import { isUnusedToken } from './unusedTokens';
 import { ensureWalletToken } from './walletTokens';
 
 const USUAL_TIMEOUT_MS = 10_000;
@@ -35,7 +36,9 @@ export interface PrepareOrder {
 export const walletdApi = {
   async status(walletToken?: string): Promise<WalletStatus> {
     const timeoutMs = isLocalWalletd() ? LOCAL_STATUS_MS : USUAL_TIMEOUT_MS;
-    return validateStatus(await get('/api/status', timeoutMs, walletToken));
+    const token = walletToken ?? ensureWalletToken();
+    const status = validateStatus(await get('/api/status', timeoutMs, token));
+    return isUnusedToken(token) ? { ...status, has_wallet: false, address: null } : status;
   },
 
   /** Has the service get ready for payments. */

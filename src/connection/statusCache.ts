@@ -31,9 +31,9 @@ const lastWrites = new Map<string, { telling: string; at: number }>();
 
 export const statusCacheKey = (token?: string) => walletKey('status_cache_', token);
 
-export function cacheStatus(status: WalletStatus): void {
+export function cacheStatus(status: WalletStatus, token?: string): void {
   if (!status.has_wallet || !status.address) return;
-  const key = statusCacheKey();
+  const key = statusCacheKey(token);
   const telling = TELLING.map((name) => status[name]).join('|');
   const last = lastWrites.get(key);
   if (last?.telling === telling && ageMs(last.at) < REWRITE_AFTER_MS) return;

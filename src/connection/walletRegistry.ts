@@ -7,6 +7,7 @@ import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
 import { hideWallet, removedWalletTokens } from './removedWallets';
 import { announceWallets, onWalletsChange } from './walletChanges';
 import { normalizeBase } from './walletdBase';
+import { noteUsedTokens } from './unusedTokens';
 import { activeWalletToken, isWalletToken, newWalletToken, setActiveWalletToken } from './walletTokens';
 
 export interface WalletRegistryEntry {
@@ -103,6 +104,7 @@ function change(token: string, changes: Partial<WalletRegistryEntry>): void {
 
 export function removeWallet(token: string): void {
   hideWallet(token);
+  noteUsedTokens([token]);
   if (previousWalletToken() === token) removeStored(PREVIOUS_KEY);
   saveWallets(registry.get().filter((wallet) => wallet.token !== token));
 }

@@ -2,6 +2,7 @@
 import { secretHex } from '../platform/random';
 import { getStored, removeStored, setStored } from '../platform/storage';
 import { reviveWalletToken } from './removedWallets';
+import { noteUnusedToken, noteUsedTokens } from './unusedTokens';
 import { announceWallets } from './walletChanges';
 
 const KEY = 'wallet_token';
@@ -33,6 +34,7 @@ export function adoptWalletToken(text: string): string | undefined {
   const typed = text.trim();
   const token = /^[0-9a-f]+$/i.test(typed) ? typed.toLowerCase() : typed;
   if (!isWalletToken(token)) return undefined;
+  noteUsedTokens([token]);
   setActiveWalletToken(token);
   reviveWalletToken(token);
   return token;
@@ -54,5 +56,7 @@ export function forgetActiveWalletToken(): void {
 
 /** Fails without a cryptographic source: a token that can be guessed shows the wallet to strangers. */
 export function newWalletToken(): string {
-  return secretHex(16);
+  const token = secretHex(16);
+  noteUnusedToken(token);
+  return token;
 }

@@ -4,10 +4,10 @@ import { activeWalletToken } from '../connection/walletTokens';
 import type { Network } from '../ledger/keys';
 import { isDesktop } from '../platform/platformKind';
 import { getDeviceMnemonic, getWalletAccount, hasDeviceMnemonic, setWalletAccount } from './accounts';
-import { earliest, setBirthday, tokenBirthday, walletBirthday } from './birthdays';
+import { earliest, setBirthday, tokenBirthday } from './birthdays';
 import { isSame, MNEMONIC, parkKey, putKey, type WalletKey } from './keyStorage';
 import { accountAddress, accountSeedHex, addressFromSeed, ensureSigner, isSeedHex } from './signer';
-import { changeKeys, hasUnreadKeys, readKeys } from './vault';
+import { appLockShut, changeKeys, changeKeysUnlessLocked, hasUnreadKeys, onAppLock, readKeys } from './vault';
 
 /** Message of the error that says: ask the user for the recovery phrase. */
 export const SEED_REQUIRED = 'SEED_REQUIRED';
@@ -68,14 +68,12 @@ export async function forgetDeviceSeed(token: string): Promise<void> {
 export async function resolveDeviceSeed(address?: string): Promise<string> {
   const wallet = currentWallet();
   const seed = getDeviceSeed();
-  const owns = seed && address ? await seedMatchesAddress(seed, address) : true;
-  if (seed && owns) return seed;
+  if (seed && (!address || (await seedMatchesAddress(seed, address)))) return seed;
   if (address) {
-    if (seed && owns === false) await parkStraySeed(wallet, seed);
     const found = await findSeedForAddress(address);
     if (found) {
       // It is at hand already. Should storing fail, it is looked for again next time.
-      await storeDeviceSeed(found, wallet);
+      await changeKeysUnlessLocked((keys) => putKey(keys, wallet, found)).catch(() => {});
       return found;
     }
     await ensureSigner(); // without it nothing can be found, and a phrase would not help
@@ -83,21 +81,35 @@ export async function resolveDeviceSeed(address?: string): Promise<string> {
   throw new Error(SEED_REQUIRED);
 }
 
-/** "" when this device has none. */
+/** For the current wallet. "" when this device has none. */
 export async function findSeedForAddress(address: string): Promise<string> {
+  const wallet = currentWallet();
+  const found = await searchDevice(address);
+  if (!found) return '';
+  const birthday = found.wallet ? tokenBirthday(found.wallet) : 0;
+  if (birthday > 0) setBirthday(earliest([birthday, tokenBirthday(wallet)]), address, wallet);
+  if (found.account !== undefined) setWalletAccount(wallet, found.account);
+  return found.seed;
+}
+
+interface FoundSeed {
+  seed: string;
+  /** Which it was found under, or which account of this device's phrase it is. */
+  wallet?: WalletKey;
+  account?: number;
+}
+
+/** What of all that this device has signs for the address. */
+export async function searchDevice(address: string): Promise<FoundSeed | undefined> {
   const network = networkOfAddress(address);
   for (const [seed, wallet] of candidateDeviceSeeds()) {
     const itsAddress = await addressFromSeed(seed, network).catch(() => undefined); // damaged: the next one may do
-    if (itsAddress !== address) continue;
-    const birthday = tokenBirthday(wallet);
-    if (birthday > 0) setBirthday(earliest([birthday, walletBirthday()]), address);
-    return seed;
+    if (itsAddress === address) return { seed, wallet };
   }
   const mnemonic = getDeviceMnemonic();
   const account = mnemonic ? await findAccountIndex(mnemonic, address) : undefined;
-  if (account === undefined) return '';
-  setWalletAccount(currentWallet(), account);
-  return account === 0 ? mnemonic : accountSeedHex(mnemonic, account);
+  if (account === undefined) return undefined;
+  return { seed: account === 0 ? mnemonic : await accountSeedHex(mnemonic, account), account };
 }
 
 /** Every seed that can be read, with the wallet that it was first found under. */
@@ -135,6 +147,7 @@ export async function recoverySecretFor(address?: string): Promise<string> {
 
 /** Screens ask for the same wallet again and again, and each answer costs up to twenty derivations. */
 const ownership = new Map<string, boolean>();
+onAppLock(() => ownership.clear());
 
 /** Undefined when the signer failed. */
 export async function seedMatchesAddress(seed: string, address: string): Promise<boolean | undefined> {
@@ -143,7 +156,7 @@ export async function seedMatchesAddress(seed: string, address: string): Promise
   if (known !== undefined) return known;
   try {
     const owns = (await resolveKeyForAddress(seed, address)) !== undefined;
-    ownership.set(question, owns);
+    if (!appLockShut()) ownership.set(question, owns);
     return owns;
   } catch {
     return undefined;

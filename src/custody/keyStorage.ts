@@ -1,7 +1,7 @@
 // How spending keys lie in web storage: in the clear while there is no app lock, sealed while there is one. Storage is
 // used directly: a key that is only kept in memory counts as not stored.
 import { clock } from '../platform/clock';
-import { removeStored } from '../platform/storage';
+import { removeStored, storedKeys } from '../platform/storage';
 import { fieldsOf } from '../platform/storedValue';
 import type { SealedSecret } from './sealing';
 
@@ -62,7 +62,7 @@ const clearItem = (name: WalletKey) => (name === MNEMONIC ? MNEMONIC : SEED + na
 const markItem = (name: WalletKey) => (name === MNEMONIC ? MNEMONIC_UNSEALED : UNSEALED + name);
 
 export function clearKeys(): { name: WalletKey; text: string; marked: boolean }[] {
-  const names = itemsBeginning(SEED).map((item) => item.slice(SEED.length));
+  const names = storedKeys(SEED).map((item) => item.slice(SEED.length));
   return [...names, MNEMONIC].flatMap((name) => {
     const text = readItem(clearItem(name));
     return text ? { name, text, marked: readItem(markItem(name)) !== '' } : [];
@@ -88,7 +88,7 @@ export function removeClearKey(name: WalletKey): void {
 }
 
 export function removeAllClearKeys(): void {
-  for (const item of [...itemsBeginning(SEED), ...itemsBeginning(UNSEALED)]) removeStored(item);
+  for (const item of [...storedKeys(SEED), ...storedKeys(UNSEALED)]) removeStored(item);
   removeClearKey(MNEMONIC);
 }
 
@@ -120,7 +120,7 @@ function keepUnreadable(place: SealedPlace): void {
 }
 
 export function lockKind(): LockKind {
-  const [firstOld] = itemsBeginning(OLD);
+  const [firstOld] = storedKeys(OLD);
   const { kind } = { ...(firstOld && parseItem(firstOld)), ...parseItem('app_lock_v2') };
   return kind === 'passphrase' ? kind : 'pin';
 }
@@ -130,7 +130,7 @@ const OLD = 'app_lock_v1_';
 
 export function readOldSealedKeys(): SealedKeys {
   const sealed: SealedKeys = new Map();
-  for (const item of itemsBeginning(OLD)) {
+  for (const item of storedKeys(OLD)) {
     const { saltB64, ivB64, ciphertextB64 } = parseItem(item);
     if (typeof saltB64 !== 'string' || typeof ivB64 !== 'string' || typeof ciphertextB64 !== 'string') continue;
     sealed.set(item.slice(OLD.length), { saltB64, ivB64, ciphertextB64 });
@@ -142,7 +142,7 @@ export const removeOldSealedKey = (name: WalletKey) => removeStored(OLD + name);
 
 /** Differs as soon as anybody has changed anything about the keys of this device. */
 export function keyStorageState(): string {
-  const items = ['device_', UNSEALED, MNEMONIC_UNSEALED, 'app_lock_'].flatMap(itemsBeginning);
+  const items = ['device_', UNSEALED, MNEMONIC_UNSEALED, 'app_lock_'].flatMap((prefix) => storedKeys(prefix));
   return JSON.stringify(items.map((item) => [item, readItem(item)]));
 }
 
@@ -159,15 +159,5 @@ function parseItem(item: string): Readonly<Record<string, unknown>> {
     return fieldsOf(JSON.parse(readItem(item)));
   } catch {
     return {};
-  }
-}
-
-/** A list of its own: storage may change while it is gone through. */
-function itemsBeginning(prefix: string): string[] {
-  try {
-    const items = Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place) ?? '');
-    return items.filter((item) => item.startsWith(prefix));
-  } catch {
-    return [];
   }
 }

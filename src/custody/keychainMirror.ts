@@ -4,7 +4,7 @@ import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
 
-const PREFIXES = ['device_seed_', 'app_lock_v1_', 'seed_unsealed_', 'wallet_account_', 'watch_fvk_', 'contacts_'];
+const PREFIXES = ['device_seed_', 'app_lock_v1_', 'seed_unsealed_', 'wallet_account_', 'backup_pending_', 'watch_fvk_', 'contacts_'];
 const KEYS = [
   'device_mnemonic',
   'app_lock_v2',
@@ -14,6 +14,7 @@ const KEYS = [
   'account_high_water',
   // Without it the wallets would be back, but a new empty one in use.
   'wallet_token',
+  'wallets_unused_v1',
 ];
 
 const isMirrored = (key: string) => KEYS.includes(key) || PREFIXES.some((prefix) => key.startsWith(prefix));

@@ -5,6 +5,7 @@ import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
 import { clock } from '../platform/clock';
 import { logError, logEvent } from '../platform/eventLog';
+import { appLockShut, onAppLock } from './vault';
 
 type Signer = typeof import('./signerModule');
 
@@ -29,16 +30,22 @@ async function load(): Promise<Signer> {
     logError('signer', 'load_failed', error);
     throw error;
   }
+  onAppLock(signer.forgetPhrase);
   const end = clock.pageNow();
   const fields = { chunk_ms: Math.round(loaded - start), decode_ms: 0, instantiate_ms: Math.round(end - loaded) };
   logEvent('signer', 'load', fields, { dur: end - start, withAction: false });
   return signer;
 }
 
-async function signerFor(seed: string): Promise<Signer> {
+/** The signer remembers the last phrase, but not behind a shut lock: a payment may go on there. */
+async function withSeed<Result>(seed: string, work: (signer: Signer, seed: string) => Result): Promise<Result> {
   const signer = await ensureSigner();
   await signer.preparePhrase(seed);
-  return signer;
+  try {
+    return work(signer, seed.trim());
+  } finally {
+    if (appLockShut()) signer.forgetPhrase();
+  }
 }
 
 export async function newWalletMnemonic(network: Network): Promise<{ mnemonic: string; address: string }> {
@@ -54,21 +61,21 @@ export function isSeedHex(text: string): boolean {
   return /^[0-9a-f]{64}$/i.test(text.trim());
 }
 
-export async function addressFromSeed(seed: string, network: Network): Promise<string> {
-  return (await signerFor(seed.trim())).address_from_seed(seed.trim(), network);
+export function addressFromSeed(seed: string, network: Network): Promise<string> {
+  return withSeed(seed, (signer, key) => signer.address_from_seed(key, network));
 }
 
-export async function accountSeedHex(mnemonic: string, index: number): Promise<string> {
-  return (await signerFor(mnemonic)).account_seed_hex(mnemonic, index);
+export function accountSeedHex(mnemonic: string, index: number): Promise<string> {
+  return withSeed(mnemonic, (signer, phrase) => signer.account_seed_hex(phrase, index));
 }
 
-export async function accountAddress(mnemonic: string, network: Network, index: number): Promise<string> {
-  return (await signerFor(mnemonic)).account_address(mnemonic, network, index);
+export function accountAddress(mnemonic: string, network: Network, index: number): Promise<string> {
+  return withSeed(mnemonic, (signer, phrase) => signer.account_address(phrase, network, index));
 }
 
 /** The full viewing key: whoever has it sees the wallet, but cannot spend. */
-export async function fvkHex(seed: string): Promise<string> {
-  return (await signerFor(seed.trim())).fvk_hex(seed.trim());
+export function fvkHex(seed: string): Promise<string> {
+  return withSeed(seed, (signer, key) => signer.fvk_hex(key));
 }
 
 export async function signMessage(
@@ -76,7 +83,7 @@ export async function signMessage(
   network: Network,
   message: string,
 ): Promise<{ address: string; signatureHex: string }> {
-  const { address, signature_hex } = (await signerFor(seed.trim())).sign(seed.trim(), network, message);
+  const { address, signature_hex } = await withSeed(seed, (signer, key) => signer.sign(key, network, message));
   return { address, signatureHex: signature_hex };
 }
 
@@ -99,11 +106,11 @@ export interface PaymentToSign {
 
 /** Fails, with the reason in the user's language, when the prepared payment is not the one ordered. */
 export async function verifyAndSignPayment(seed: string, payment: PaymentToSign): Promise<PaymentSignatures> {
-  const signer = await signerFor(seed.trim());
+  const signer = await ensureSigner();
   try {
-    return JSON.parse(
+    const signatures = await withSeed(seed, (_, key) =>
       signer.verify_and_sign_payment(
-        seed.trim(),
+        key,
         payment.network,
         payment.recipient,
         payment.amountSompi,
@@ -114,6 +121,7 @@ export async function verifyAndSignPayment(seed: string, payment: PaymentToSign)
         payment.memo,
       ),
     );
+    return JSON.parse(signatures);
   } catch (error) {
     if (!(error instanceof signer.PaymentRefusedError)) throw error;
     logEvent('signer', 'refused', { code: error.code }, { lvl: 'warn' });

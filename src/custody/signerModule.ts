@@ -3,6 +3,7 @@ import { fromHex, ledgerReady, toHex } from '../ledger/bytes';
 import {
   accountKey,
   addressOf,
+  forgetSeed,
   isPhrase,
   type Network,
   newPhrase,
@@ -18,6 +19,8 @@ import { type Draft, signPayment } from '../ledger/payment';
 export { PaymentRefusedError } from '../ledger/payment';
 
 export const ready = ledgerReady;
+
+export const forgetPhrase = forgetSeed;
 
 /** Has the platform derive the seed of a phrase: in script it would hold the page for 60 ms, as it does where a page without https has no `crypto.subtle`. */
 export async function preparePhrase(text: string): Promise<void> {

@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { pageLocks, replaceLocks } from '../platform/lock';
+import { setStored } from '../platform/storage';
 import { adoptDeviceMnemonic, getDeviceMnemonic, setDeviceMnemonic } from './accounts';
 import { getDeviceSeed, setDeviceSeed, storeDeviceSeed } from './deviceSeeds';
+import { biometricUnlockEnabled } from './fingerprintLink';
 import { sealText } from './sealing';
 import { deriveFast, TestStorage } from './testStorage';
 import {
@@ -62,6 +64,14 @@ test('a lock seals every key, opens with its secret only, and goes again', async
   lockAppLock();
   expect([await unlockAppLock('correct horse'), await unlockAppLock('another one')]).toEqual([false, true]);
   expect([...readKeys().values()].toSorted()).toEqual([SEED, OTHER, THIRD, PHRASE].toSorted());
+});
+
+test('with the last key, the lock goes, and what a fingerprint brings', async () => {
+  await storeDeviceSeed(SEED, A);
+  await enableAppLock('123456', 'pin');
+  setStored('biometric_unlock_enabled', '1');
+  await dropVaultWallet(A);
+  expect([appLockEnabled(), appLockUnlocked(), biometricUnlockEnabled()]).toEqual([false, false, false]);
 });
 
 test('a key counts as stored when the app locks itself meanwhile', async () => {

@@ -3,8 +3,11 @@
 // Web storage is the only record; an open vault is a list of what its sealed entries say. Every change works on all keys
 // at once, one tab at a time, and writes a key to its new place before it leaves the old one. So whenever the page or the
 // whole device stops, each key can still be read, here or after the next unlock.
+import { noteUsedTokens } from '../connection/unusedTokens';
 import { logError } from '../platform/eventLog';
 import { withLock } from '../platform/lock';
+import { settled } from '../platform/settled';
+import { disableBiometricUnlock } from './fingerprintLink';
 import { keychainSettled } from './keychainMirror';
 import {
   belongsTo,
@@ -38,6 +41,12 @@ interface OpenVault {
 
 let open: OpenVault | undefined;
 
+/** The app has locked itself meanwhile, and nobody can tell what its keys are. */
+export class AppLocked extends Error {
+  override readonly name = 'AppLocked';
+  override readonly message = 'The app is locked.';
+}
+
 /** There is no key on this device that could be locked. */
 export class NothingToLock extends Error {
   override readonly name = 'NothingToLock';
@@ -50,9 +59,17 @@ export const appLockUnlocked = () => open !== undefined;
 export const appLockShut = () => !appLockUnlocked() && appLockEnabled();
 export const appLockKind = lockKind;
 
+const forgetters: (() => void)[] = [];
+
+/** Whoever keeps a key in memory, or what was made from one, forgets it when the lock shuts. */
+export function onAppLock(forget: () => void): void {
+  forgetters.push(forget);
+}
+
 /** Forgets every key that was sealed. */
 export function lockAppLock(): void {
   open = undefined;
+  for (const forget of forgetters) forget();
 }
 
 /** True when the secret opened the vault. Takes in what was stored meanwhile without being sealed. */
@@ -115,16 +132,22 @@ export function readKeys(vault = open): Keys {
 }
 
 /** Some key here cannot be read: the lock is shut, or an entry is damaged. */
-export function hasUnreadKeys(): boolean {
+export function hasUnreadKeys(ofWallet?: string): boolean {
   const sealed = [readSealedKeys('app_lock_v2'), readOldSealedKeys(), readSealedKeys('app_lock_kept_v1')];
-  return sealed.some((keys) => [...keys.values()].some((entry) => textOf(entry, open) === undefined));
+  return sealed
+    .flatMap((keys) => [...keys])
+    .some(([name, entry]) => (!ofWallet || belongsTo(ofWallet, name)) && textOf(entry, open) === undefined);
 }
 
 /**
  * The only way to change keys. They are sealed when there is a lock; where that fails they are stored in the clear until
  * the next unlock, as losing them would be worse. Fails when storage takes neither.
  */
-export function changeKeys(change: (keys: Keys) => void): Promise<void> {
+export function changeKeys(changeOnly: (keys: Keys) => void): Promise<void> {
+  const change = (keys: Keys) => {
+    changeOnly(keys);
+    noteUsedTokens([...keys.keys()]);
+  };
   return alone(async () => {
     const vault = open;
     if (vault && appLockEnabled() && (await fits(vault))) {
@@ -141,6 +164,14 @@ export function changeKeys(change: (keys: Keys) => void): Promise<void> {
     const after = new Map(before);
     change(after);
     writeClearKeys(before, after, appLockEnabled());
+  });
+}
+
+/** For a key that can be had again: it is not worth lying in the clear until the next unlock. */
+export function changeKeysUnlessLocked(change: (keys: Keys) => void): Promise<void> {
+  return changeKeys((keys) => {
+    if (appLockShut()) throw new AppLocked();
+    change(keys);
   });
 }
 
@@ -200,6 +231,7 @@ export function enableAppLock(secret: string, kind: LockKind): Promise<void> {
     const vault: OpenVault = { secret, texts: new Map() };
     await sealAll(keys, vault, kind, former ?? vault);
     open = vault;
+    await settled([disableBiometricUnlock()]); // it would still bring the secret of a former lock
   });
 }
 
@@ -218,7 +250,6 @@ export function disableAppLock(secret: string): Promise<boolean> {
     }
     readOldSealedKeys().forEach((_, name) => removeOldSealedKey(name));
     writeSealedKeys('app_lock_v2', new Map());
-    open = undefined;
     return true;
   });
 }
@@ -246,9 +277,17 @@ function dropSealed(goes: (name: WalletKey) => boolean): Promise<void> {
   return alone(async () => {
     filterSealed('app_lock_kept_v1', (name) => !goes(name));
     filterSealed('app_lock_v2', (name) => !goes(name));
-    if (!appLockEnabled()) open = undefined;
   });
 }
 
-/** Whoever waits for the end may load the page again: what was erased must not come back from the keychain then. */
-const alone = <Result>(work: () => Promise<Result>) => withLock('custody', () => work().finally(keychainSettled));
+const alone = <Result>(work: () => Promise<Result>) => withLock('custody', () => work().finally(afterwards));
+
+async function afterwards(): Promise<void> {
+  // The lock went with the last key behind it. What opened it must not open, or pass for opening, a later one.
+  if (open && !appLockEnabled()) {
+    open = undefined;
+    await settled([disableBiometricUnlock()]);
+  }
+  // Whoever waits for the end may load the page again: what was erased must not come back from the keychain then.
+  await keychainSettled();
+}

@@ -43,6 +43,10 @@ const tidy = (phrase: string) => phrase.normalize('NFKD').trim().toLowerCase().s
 /** The last phrase and its seed, which is slow to make on purpose. */
 let lastSeed: { words: string; seed: Bytes } | undefined;
 
+export function forgetSeed(): void {
+  lastSeed = undefined;
+}
+
 /** The spending key of one account of a phrase. */
 export function accountKey(phrase: string, account: number): Bytes {
   const words = tidy(phrase);

@@ -2,14 +2,15 @@
 import { clock } from './clock';
 import { randomHex } from './random';
 
-export type Locks = <Result>(name: string, work: () => Promise<Result>) => Promise<Result>;
+export type Locks = <Result>(name: string, work: Work<Result>, ifBusy?: Work<Result>) => Promise<Result>;
+type Work<Result> = () => Promise<Result>;
 
 let current: Locks | undefined;
 
-/** Works once nobody else holds `name`. */
-export function withLock<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
+/** Works once nobody else holds `name`. Whoever says what to do `ifBusy` does not wait. */
+export function withLock<Result>(name: string, work: Work<Result>, ifBusy?: Work<Result>): Promise<Result> {
   current ??= typeof navigator === 'object' && navigator.locks ? browserLocks : storedLocks(() => localStorage);
-  return current(name, work);
+  return current(name, work, ifBusy);
 }
 
 /** For tests: other locks from now on (`pageLocks()` never wait for the clock), or the usual ones again. */
@@ -17,18 +18,21 @@ export function replaceLocks(other?: Locks): void {
   current = other;
 }
 
-const browserLocks: Locks = async (name, work) => await navigator.locks.request(name, work);
+const browserLocks: Locks = async (name, work, ifBusy) =>
+  await navigator.locks.request(name, { ifAvailable: ifBusy !== undefined }, (lock) => (lock || !ifBusy ? work() : ifBusy()));
 
 /** Locks within this page only. */
 export function pageLocks(): Locks {
   const queues = new Map<string, Promise<unknown>>();
-  return (name, work) => {
-    const turn = (queues.get(name) ?? Promise.resolve()).then(work);
+  return (name, work, ifBusy) => {
+    const before = queues.get(name);
+    if (before && ifBusy) return ifBusy();
+    const turn = (before ?? Promise.resolve()).then(work).finally(() => {
+      if (queues.get(name) === end) queues.delete(name);
+    });
     // The next one waits for the end, not for the outcome.
-    queues.set(
-      name,
-      turn.catch(() => undefined),
-    );
+    const end = turn.catch(() => undefined);
+    queues.set(name, end);
     return turn;
   };
 }
@@ -47,10 +51,10 @@ export function storedLocks(storage: () => Pick<Storage, 'getItem' | 'setItem' |
   const inPage = pageLocks();
   const me = randomHex(8);
 
-  return (name, work) =>
-    inPage(name, async () => {
+  return (name, work, ifBusy) => {
+    const alone = async () => {
       const key = `lock_${name}`;
-      await acquire(key);
+      if (!(await acquire(key, ifBusy === undefined))) return ifBusy!();
       const done = new AbortController();
       const release = () => attempt(() => storage().removeItem(key));
       globalThis.addEventListener?.('pagehide', release, { signal: done.signal });
@@ -61,17 +65,20 @@ export function storedLocks(storage: () => Pick<Storage, 'getItem' | 'setItem' |
         done.abort();
         release();
       }
-    });
+    };
+    return inPage(name, alone, ifBusy);
+  };
 
-  async function acquire(key: string): Promise<void> {
+  async function acquire(key: string, waits: boolean): Promise<boolean> {
     for (;;) {
       const [holder, until] = (attempt(() => storage().getItem(key)) ?? '').split(' ');
       if (!holder || holder === me || !(Number(until) > clock.now())) {
-        if (!attempt(() => lease(key))) return; // storage works for nobody: no other tab can hold it either
+        if (!attempt(() => lease(key))) return true; // storage works for nobody: no other tab can hold it either
         await clock.sleep(SETTLE_MS);
         // Two tabs may have written at the same moment; the last one has it.
-        if (attempt(() => storage().getItem(key))?.startsWith(`${me} `)) return;
+        if (attempt(() => storage().getItem(key))?.startsWith(`${me} `)) return true;
       }
+      if (!waits) return false;
       await clock.sleep(LOOK_AGAIN_MS);
     }
   }

@@ -46,6 +46,16 @@ export function storeOrRemove(key: string, text: string | false | undefined): vo
   else removeStored(key);
 }
 
+/** The names of all that is in web storage. A list of its own: storage may change while it is gone through. */
+export function storedKeys(prefix = ''): string[] {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place) ?? '');
+    return keys.filter((key) => key.startsWith(prefix));
+  } catch {
+    return [];
+  }
+}
+
 export function removeStored(key: string): void {
   refused.delete(key);
   try {

@@ -10,27 +10,32 @@ import {
   releaseAccountIndex,
   rememberWalletAccount,
 } from '../custody/accounts';
-import { getBackupPending } from '../custody/backupPending';
+import { pendingBackups } from '../custody/backupPending';
 import { setBirthday, tokenBirthday } from '../custody/birthdays';
-import { isMnemonicSeed, networkOfAddress, storeDeviceSeed } from '../custody/deviceSeeds';
+import { isMnemonicSeed, networkOfAddress } from '../custody/deviceSeeds';
+import { putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex } from '../custody/signer';
-import { dropVaultWallet, readKeys } from '../custody/vault';
+import { changeKeysUnlessLocked, dropVaultWallet, readKeys } from '../custody/vault';
 import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
+import { makingWallet } from './makingWallet';
 import { wipeWalletState } from './walletWipe';
 
 const ADD_MS = 45_000;
 
 /** Not before the phrase is written down: another account would open without asking for that. */
 export function canAddAccount(): boolean {
-  const isUnwritten = ({ token }: { token: string }) => getWalletAccount(token) !== undefined && getBackupPending(token) !== undefined;
-  return hasDeviceMnemonic() && !listWallets().some(isUnwritten);
+  return hasDeviceMnemonic() && !pendingBackups().some((token) => getWalletAccount(token) !== undefined);
 }
 
 /** Makes the next account the current wallet. The page is to be loaded again afterwards. */
-export async function addDeviceAccount(): Promise<void> {
+export function addDeviceAccount(): Promise<void> {
+  return makingWallet(addAccount);
+}
+
+async function addAccount(): Promise<void> {
   const phrase = getDeviceMnemonic();
   if (!phrase) throw new Error(t('addAccountWallet.noPhrase'));
   const account = nextAccountIndex();
@@ -85,7 +90,9 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
   const key = await fvkHex(seed);
   const token = createWallet(false);
   try {
-    if (!(await storeDeviceSeed(seed, token))) throw new Error(t('addAccountWallet.errStore'));
+    await changeKeysUnlessLocked((keys) => putKey(keys, token, seed)).catch((error: unknown) => {
+      throw new Error(t('addAccountWallet.errStore'), { cause: error });
+    });
     const { address } = await walletdApi.watch(key, birthday, token, timeoutMs);
     if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new Error(t('serviceTrust.foreignAddress'));
     setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing

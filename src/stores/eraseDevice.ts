@@ -3,13 +3,13 @@ import { browserWallet } from '../connection/browserWallet';
 import { forgetDesktopWallet } from '../connection/desktopConfig';
 import { announceWallets } from '../connection/walletChanges';
 import { knownWalletTokens } from '../connection/walletRegistry';
-import { disableBiometricUnlock } from '../custody/biometrics';
+import { disableBiometricUnlock } from '../custody/fingerprintLink';
 import { phonePlugin } from '../platform/phoneShell';
 import { isDesktop, platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
-import { removeStored } from '../platform/storage';
+import { removeStored, storedKeys } from '../platform/storage';
 import { forgetBackgroundSync } from './backgroundSync';
-import { clearSession, forgetInKeychain, storedKeys, WIPE_PREFIXES } from './walletWipe';
+import { clearSession, forgetInKeychain, WIPE_PREFIXES } from './walletWipe';
 
 /** Whatever begins so is about wallets, also those that were removed or never entered into the list. */
 const PREFIXES = [

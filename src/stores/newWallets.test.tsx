@@ -7,14 +7,15 @@ import { setWalletdBase } from '../connection/walletdBase';
 import { createWallet, listWallets, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { getDeviceMnemonic, getWalletAccount, nextAccountIndex } from '../custody/accounts';
-import { clearBackupPending, getBackupPending } from '../custody/backupPending';
+import { clearBackupPending, getBackupPending, pendingBackups } from '../custody/backupPending';
 import { earliestBirthday } from '../custody/birthdays';
 import { getDeviceSeed, parkStraySeed, storeDeviceSeed } from '../custody/deviceSeeds';
 import * as signer from '../custody/signerModule';
-import { readKeys } from '../custody/vault';
+import { deriveFast } from '../custody/testStorage';
+import { enableAppLock, lockAppLock, readKeys } from '../custody/vault';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { addDeviceAccount, canAddAccount, restoreExtraAccounts } from './accountWallets';
-import { bringWalletBack, createWalletHere } from './newWallets';
+import { bringWalletBack, createWalletHere, mendCreations } from './newWallets';
 
 const VESH = 100_000_000n;
 const network = await testNetwork();
@@ -120,6 +121,72 @@ test('from the moment its key is stored, the phrase of a new wallet is asked for
   expect(canAddAccount()).toBe(true);
 });
 
+describe('a page that ends while it makes a wallet', () => {
+  /** What is in storage when the service hears of the wallet, or has taken it. */
+  async function breakOff(when: 'before' | 'after'): Promise<{ address: string }> {
+    const { fetch } = globalThis;
+    let left: [string, string][] = [];
+    const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+      const isTold = String(url).endsWith('/watch');
+      if (isTold && when === 'after') await fetch(url, options);
+      if (!isTold) return fetch(url, options);
+      left = Object.entries(localStorage);
+      throw new TypeError('Failed to fetch');
+    });
+    await expect(createWalletHere('mainnet')).rejects.toThrow();
+    spy.mockRestore();
+    localStorage.clear();
+    for (const [key, value] of left) localStorage.setItem(key, value);
+    return { address: getBackupPending(activeWalletToken()!)! };
+  }
+
+  test('leaves no key behind that the service knows nothing of', async () => {
+    await breakOff('before');
+    expect(readKeys().size).toBe(2);
+    await mendCreations();
+    expect([readKeys().size, pendingBackups(), listWallets(), nextAccountIndex()]).toEqual([0, [], [], 0]);
+    expect(await createWalletHere('mainnet')).toMatchObject({ phrase: getDeviceMnemonic() });
+  });
+
+  test('is made up for when the service has the wallet', async () => {
+    const { address } = await breakOff('after');
+    await mendCreations();
+    expect([listWallets(), getBackupPending(activeWalletToken()!)]).toEqual([[expect.objectContaining({ address })], address]);
+    expect(signer.address_from_seed(getDeviceMnemonic(), 'mainnet')).toBe(address);
+  });
+
+  test('takes no phrase along that another wallet came from', async () => {
+    await breakOff('before');
+    const phrase = getDeviceMnemonic();
+    expect(canAddAccount()).toBe(false);
+    // As an earlier version let it be added.
+    expect(await restoreExtraAccounts(phrase, [1], 0)).toEqual([]);
+    await mendCreations();
+    expect([getDeviceMnemonic(), pendingBackups()]).toEqual([phrase, []]);
+  });
+});
+
+test('of two tabs only one makes a wallet, and the other one says so', async () => {
+  const first = createWalletHere('mainnet');
+  await expect(createWalletHere('mainnet')).rejects.toThrow('Another tab is making a wallet.');
+  const { phrase } = await first;
+  expect(getDeviceMnemonic()).toBe(phrase);
+});
+
+test('an account is not added any more when the app locks itself: its key would lie in the clear', async () => {
+  deriveFast();
+  await bringWalletBack(newPhrase(), 0, 'mainnet');
+  await enableAppLock('284107', 'pin');
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) => {
+    lockAppLock();
+    return fetch(url, options);
+  });
+  await expect(addDeviceAccount()).rejects.toThrow('could not store');
+  expect(Object.keys(localStorage).filter((key) => /device_seed|device_mnemonic|unsealed/.test(key))).toEqual([]);
+  expect(listWallets()).toHaveLength(1);
+});
+
 /** Nothing more can be stored. */
 function fill(): void {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -166,7 +233,7 @@ describe('a failure leaves the device as it was', () => {
       if (activeWalletToken() && (getDeviceSeed() || keys.length > 0)) keys.push(getDeviceSeed());
     });
     await expect(createWalletHere('mainnet')).rejects.toThrow('Cannot reach');
-    expect(keys.length).toBeGreaterThan(1);
+    expect(keys.length).toBeGreaterThan(0);
     expect(keys).not.toContain('');
   });
 

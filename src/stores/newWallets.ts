@@ -1,76 +1,122 @@
 // How a wallet comes to this device: made here, or brought back from its phrase. Each way either succeeds whole or
 // leaves the keys of the device as they were.
 import { walletdApi } from '../connection/endpoints';
+import { removedWalletTokens } from '../connection/removedWallets';
 import { listWallets, removeWallet, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken, ensureWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
 import {
   clearWalletAccount,
+  getWalletAccount,
   hasDeviceMnemonic,
   releaseAccountIndex,
   rememberWalletAccount,
   removeDeviceMnemonic,
-  setDeviceMnemonic,
   setWalletAccount,
 } from '../custody/accounts';
-import { clearBackupPending, setBackupPending } from '../custody/backupPending';
-import { setBirthday } from '../custody/birthdays';
-import { forgetDeviceSeed, getDeviceSeed, isMnemonicSeed, storeDeviceSeed } from '../custody/deviceSeeds';
-import { belongsTo, isSame, putKey } from '../custody/keyStorage';
+import { clearBackupPending, getBackupPending, pendingBackups, setBackupPending } from '../custody/backupPending';
+import { setBirthday, tokenBirthday } from '../custody/birthdays';
+import { forgetDeviceSeed, getDeviceSeed, isMnemonicSeed, searchDevice, storeDeviceSeed } from '../custody/deviceSeeds';
+import { belongsTo, isSame, MNEMONIC, putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex, newWalletMnemonic } from '../custody/signer';
-import { changeKeys, dropVaultMnemonic, readKeys } from '../custody/vault';
+import { appLockShut, changeKeys, changeKeysUnlessLocked, dropVaultMnemonic, readKeys } from '../custody/vault';
 import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
+import { makingWallet } from './makingWallet';
 
 /** Gives the phrase, to be written down. */
 export async function createWalletHere(network: Network): Promise<{ phrase: string; address: string }> {
-  if (getDeviceSeed()) throw new Error(t('onboard.errHasKey'));
-  const tip = await walletdApi.status().then(
-    ({ daa_score }) => daa_score ?? 0,
-    () => 0,
-  );
-  if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
+  await mending;
+  return makingWallet(async () => {
+    const tip = await walletdApi.status().then(
+      ({ daa_score }) => daa_score ?? 0,
+      () => 0,
+    );
+    if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
+    await mendAll();
+    if (getDeviceSeed()) throw new Error(t('onboard.errHasKey'));
 
-  const { mnemonic: phrase, address } = await newWalletMnemonic(network);
-  const token = ensureWalletToken();
-  // The first phrase of a device is the one that further accounts are made from.
-  const isFirst = !hasDeviceMnemonic();
-  let isTold = false;
-  try {
-    // Before the keys: wherever the page may end from here on, the phrase is shown at the next start.
-    setBackupPending(token, address);
-    if (isFirst) setWalletAccount(token, 0);
-    else clearWalletAccount(token);
-    if (isFirst && !(await setDeviceMnemonic(phrase))) throw new Error(t('onboard.errStore'));
+    const { mnemonic: phrase, address } = await newWalletMnemonic(network);
+    const token = ensureWalletToken();
+    // The first phrase of a device is the one that further accounts are made from.
+    const isFirst = !hasDeviceMnemonic();
     const seed = isFirst ? await accountSeedHex(phrase, 0) : phrase;
-    if (!(await storeDeviceSeed(seed, token))) throw new Error(t('onboard.errStore'));
-    isTold = true;
-    await watchSeed({ seed, token, network, birthday: tip });
-    return { phrase, address };
-  } catch (error) {
-    // A phrase that nobody has seen must not stay: accounts would be made from it.
-    if (isFirst) removeDeviceMnemonic();
-    clearBackupPending(token);
-    clearWalletAccount(token);
-    // Nor must its wallet be shown, which the service may have taken before the connection broke: nobody could ever
-    // spend what is paid to it. So the next request goes under another token.
-    if (isTold) {
-      removeWallet(token);
-      if (activeWalletToken() === token) forgetActiveWalletToken();
+    let isTold = false;
+    try {
+      // Before the keys: wherever the page may end from here on, the next start knows of them.
+      setBackupPending(token, address);
+      if (isFirst) setWalletAccount(token, 0);
+      else clearWalletAccount(token);
+      await changeKeysUnlessLocked((keys) => {
+        if (isFirst) putKey(keys, MNEMONIC, phrase);
+        putKey(keys, token, seed);
+      }).catch((error: unknown) => {
+        throw new Error(t('onboard.errStore'), { cause: error });
+      });
+      isTold = true;
+      await watchSeed({ seed, token, network, birthday: tip });
+      return { phrase, address };
+    } catch (error) {
+      await undoCreation(token, isTold);
+      throw error;
     }
-    // Last what takes its time: the page may end meanwhile.
-    if (isFirst) {
-      releaseAccountIndex(0);
-      await dropVaultMnemonic();
-    }
-    await forgetDeviceSeed(token);
-    throw error;
+  });
+}
+
+/**
+ * Nobody has seen the phrase: accounts must not be made from it. Nor must its wallet be shown, which the service may have
+ * taken before the connection broke (`isTold`): nobody could ever spend what is paid to it. So the next request goes
+ * under another token. The page may end in here, and the next start goes on as long as the mark of the backup stands.
+ */
+async function undoCreation(token: string, isTold: boolean): Promise<void> {
+  const isOfDevice = getWalletAccount(token) !== undefined;
+  const isShared = listWallets().some((other) => other.token !== token && getWalletAccount(other.token) !== undefined);
+  if (isTold) {
+    removeWallet(token);
+    if (activeWalletToken() === token) forgetActiveWalletToken();
   }
+  if (isOfDevice && !isShared) {
+    removeDeviceMnemonic();
+    await dropVaultMnemonic();
+  }
+  await forgetDeviceSeed(token);
+  clearWalletAccount(token);
+  if (isOfDevice) releaseAccountIndex(0);
+  clearBackupPending(token);
+}
+
+let mending: Promise<void> | undefined;
+
+/** A page that ended while it made a wallet has left it half made. To be called when the app opens. */
+export function mendCreations(): Promise<void> {
+  // Should another tab be making a wallet, that one is not broken.
+  mending = withoutList().length > 0 ? makingWallet(mendAll).catch(() => {}) : undefined;
+  return mending ?? Promise.resolve();
+}
+
+const withoutList = () => pendingBackups().filter((token) => !listWallets().some((wallet) => wallet.token === token && wallet.address));
+
+async function mendAll(): Promise<void> {
+  for (const token of withoutList()) await mendCreation(token).catch(() => {}); // out of reach: the next start asks again
+}
+
+/** Where the service has the wallet, it is whole, and its phrase will be shown. */
+async function mendCreation(token: string): Promise<void> {
+  const address = getBackupPending(token)!;
+  const isTaken = tokenBirthday(token) > 0 || (await walletdApi.status(token)).address === address;
+  const hasKey = (await searchDevice(address)) !== undefined;
+  if (appLockShut()) return; // then nobody can tell
+  if (isTaken && hasKey && !removedWalletTokens().includes(token)) upsertWallet(token, address);
+  else await undoCreation(token, true);
 }
 
 /** `seed`: a phrase, or an older wallet's key. Whatever key this wallet had belongs to somebody: it is kept aside. */
-export async function bringWalletBack(seed: string, birthday: number, network: Network): Promise<void> {
+export function bringWalletBack(seed: string, birthday: number, network: Network): Promise<void> {
+  return makingWallet(() => bringBack(seed, birthday, network));
+}
+
+async function bringBack(seed: string, birthday: number, network: Network): Promise<void> {
   const token = ensureWalletToken();
   const before = readKeys();
   try {

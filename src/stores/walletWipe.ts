@@ -6,7 +6,7 @@ import { getDeviceSeed } from '../custody/deviceSeeds';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
-import { getStored, removeStored } from '../platform/storage';
+import { getStored, removeStored, storedKeys } from '../platform/storage';
 import { forgetScanReceipt } from './scanReceipt';
 import { forgetSendDraftOf } from './sendDraft';
 import { forgetSentDms } from './sentDms';
@@ -103,14 +103,6 @@ export function clearSession(): void {
     sessionStorage.clear();
   } catch {
     // Storage that refuses this has nothing of ours to keep.
-  }
-}
-
-export function storedKeys(): string[] {
-  try {
-    return Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place) ?? '');
-  } catch {
-    return [];
   }
 }
 

@@ -3,7 +3,8 @@ import { browserWallet } from '../connection/browserWallet';
 import { walletdApi } from '../connection/endpoints';
 import { walletdBase } from '../connection/walletdBase';
 import { createWallet, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
-import { walletKey } from '../connection/walletTokens';
+import { noteUsedTokens } from '../connection/unusedTokens';
+import { activeWalletToken, walletKey } from '../connection/walletTokens';
 import { setBirthday } from '../custody/birthdays';
 import { getDeviceSeed } from '../custody/deviceSeeds';
 import '../i18n/en/additions';
@@ -24,6 +25,7 @@ export function loadViewKey(walletToken?: string): string {
 
 export function storeViewKey(text: string, walletToken?: string): void {
   if (!isViewKey(text)) throw new Error(t('watchonly.invalidViewKey'));
+  noteUsedTokens([walletToken ?? activeWalletToken() ?? '']);
   // Fails when storage refuses: the wallet would be lost with the page.
   localStorage.setItem(keyOf(walletToken), text.trim().toLowerCase());
 }

@@ -1,29 +1,73 @@
-import { findSeedForAddress, getDeviceSeed, networkOfAddress, resolveKeyForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
+// Whether an address that the wallet service names is this device's own. Whoever is given one that a service made up pays
+// a stranger.
+import { cachedStatus, cacheStatus } from '../connection/statusCache';
+import { listWallets, upsertWallet } from '../connection/walletRegistry';
+import { activeWalletToken } from '../connection/walletTokens';
+import { networkOfAddress, resolveKeyForAddress, searchDevice } from '../custody/deviceSeeds';
+import { belongsTo, putKey } from '../custody/keyStorage';
+import { addressFromSeed, ensureSigner } from '../custody/signer';
+import { AppLocked, appLockShut, changeKeysUnlessLocked, hasUnreadKeys, readKeys } from '../custody/vault';
 import '../i18n/en/additions';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { addressOfViewKey, loadViewKey } from '../stores/watchOnly';
 
 /**
- * Whether an address that the wallet service names for the current wallet is this device's. Of a wallet whose keys are
- * elsewhere only the service knows. Fails when the keys here can't be read.
+ * Of a wallet whose keys were never here only the service knows: it is believed. Fails when the keys can't be read now.
+ * By default the current wallet is meant.
  */
-export async function isOwnAddress(address: string): Promise<boolean> {
-  const seed = getDeviceSeed();
-  if (seed) {
-    // Where the first answer is none, the second question gives the reason.
-    const owns = (await seedMatchesAddress(seed, address)) ?? (await resolveKeyForAddress(seed, address)) !== undefined;
-    return owns || (await findSeedForAddress(address)) !== '';
+export async function isOwnAddress(address: string, wallet = activeWalletToken() ?? 'default'): Promise<boolean> {
+  if (appLockShut()) throw new AppLocked();
+  const keys = keysOf(wallet);
+  const viewKey = loadViewKey(wallet);
+  if (viewKey && (await addressOfViewKey(viewKey, networkOfAddress(address))) === address) return true;
+  if (keys.length === 0 && !hasUnreadKeys(wallet)) return !viewKey;
+
+  await ensureSigner();
+  for (const text of keys) {
+    const own = await resolveKeyForAddress(text, address).catch(() => undefined); // damaged: the next one may do
+    if (!own) continue;
+    if (readKeys().get(wallet) !== own.keyHex) await giveBack(own.keyHex, wallet);
+    return true;
   }
-  const viewKey = loadViewKey();
-  return !viewKey || (await addressOfViewKey(viewKey, networkOfAddress(address))) === address;
+  if (await searchDevice(address)) return true;
+  if (appLockShut()) throw new AppLocked(); // some were out of reach by then
+  // Its only key is damaged: nothing but what was known before can be held against the service.
+  return keys.length === 0 && address === knownAddress(wallet);
 }
 
-/** Why such an address must not be given to payers; "" when it may. Should it be a stranger's, the stranger would be paid. */
+/** Why such an address must not be given to payers; "" when it may. */
 export async function problemWithAddress(address: string): Promise<string> {
   try {
     return (await isOwnAddress(address)) ? '' : t('serviceTrust.foreignAddress');
   } catch (error) {
     return friendlyError(error); // the keys here could not be read: nothing is known of the address
   }
+}
+
+/** A lying service may have left its own address with a wallet, and the wallet's key put aside. Both are set right. */
+export async function healAddress(wallet: string): Promise<void> {
+  const known = knownAddress(wallet);
+  if (!known || (await isOwnAddress(known, wallet))) return;
+  const [key] = keysOf(wallet);
+  const network = networkOfAddress(known);
+  const address = key ? await addressFromSeed(key, network) : await addressOfViewKey(loadViewKey(wallet), network);
+  if (key) await giveBack(key, wallet);
+  const cached = cachedStatus(wallet);
+  if (cached) cacheStatus({ ...cached, address }, wallet);
+  upsertWallet(wallet, address);
+}
+
+const knownAddress = (wallet: string) => listWallets().find(({ token }) => token === wallet)?.address ?? cachedStatus(wallet)?.address;
+
+/** Its own key first, and then those that were put aside for it, the latest first. */
+function keysOf(wallet: string): string[] {
+  const keys = [...readKeys()].filter(([name]) => belongsTo(wallet, name));
+  const putAside = keys.filter(([name]) => name !== wallet).sort(([one], [other]) => (one < other ? 1 : -1));
+  return [...keys.filter(([name]) => name === wallet), ...putAside].map(([, key]) => key);
+}
+
+/** Should it not be stored, it is found again the next time. */
+async function giveBack(key: string, wallet: string): Promise<void> {
+  await changeKeysUnlessLocked((keys) => putKey(keys, wallet, key)).catch(() => {});
 }

@@ -12,6 +12,7 @@ import { activeWalletToken, ensureWalletToken } from '../connection/walletTokens
 import { earliestBirthday } from '../custody/birthdays';
 import { findSeedForAddress, getDeviceSeed, seedMatchesAddress } from '../custody/deviceSeeds';
 import { ensureSigner, fvkHex } from '../custody/signer';
+import { appLockShut } from '../custody/vault';
 import '../i18n/en/additions';
 import { t } from '../i18n/translate';
 import { ageMs, clock, every } from '../platform/clock';
@@ -22,7 +23,7 @@ import { engineBusy } from '../stores/engineBusy';
 import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChosen } from '../connection/phoneServiceSettings';
 import { loadViewKey } from '../stores/watchOnly';
-import { isOwnAddress } from './ownAddress';
+import { healAddress, isOwnAddress } from './ownAddress';
 import { StatusChores, type TellReceived } from './statusChores';
 import { judgeStatus, MOST_REWATCHES, NEW_MEMORY, pollBackedOff, sameStatus, toleranceOf, type WalletFacts } from './statusRules';
 
@@ -55,7 +56,15 @@ export class StatusLoop {
   #askedAt: number | undefined;
   #hiddenAskAt = 0;
   #restart: Promise<void> | undefined;
-  /** The service was told once whose wallet this is. */
+  /** Since when nobody wants to know any more. */
+  #ended: AbortSignal | undefined;
+  /** The wallet and its address that were found to be this device's. */
+  #own = '';
+  /** Was taken before that was known. */
+  #latest: WalletStatus | undefined;
+  /** The service has named somebody else's. */
+  #isForeign = false;
+  /** It was told once whose wallet this is. */
   #corrected = false;
   /** The user starts over rather than recover. */
   #startsOver = false;
@@ -72,6 +81,7 @@ export class StatusLoop {
   };
 
   start(signal: AbortSignal): void {
+    this.#ended = signal;
     window.addEventListener('online', this.#online, { signal });
     window.addEventListener('focus', this.#turnTo, { signal });
     document.addEventListener('visibilitychange', this.#turnTo, { signal });
@@ -101,23 +111,55 @@ export class StatusLoop {
     );
     if (this.#asking !== asking) return; // asked again meanwhile
     this.#asking = undefined;
-    if (activeWalletToken() !== walletToken) return; // another wallet was chosen meanwhile
+    if (!this.#counts(walletToken)) return;
     if ('answer' in outcome) this.#take(outcome.answer, walletToken, isHidden);
     else this.#fail(outcome.error);
   };
 
-  /** Whoever is given an address that a service made up would pay a stranger. */
+  /** Not when another wallet was chosen meanwhile, or the lock has shut: then nobody can tell whose an address is. */
+  readonly #counts = (walletToken: string) => activeWalletToken() === walletToken && !this.#ended?.aborted && !appLockShut();
+
   async #ask(walletToken: string): Promise<WalletStatus> {
     const answer = await walletdApi.status(walletToken);
-    const { has_wallet, address } = answer;
-    if (!has_wallet || !address || address === knownWallet(walletToken)?.address || (await isOwnAddress(address))) return answer;
+    if (this.#isJudged(answer, walletToken)) return answer;
+    const judged = this.#judge(answer.address!, walletToken);
+    const { status } = this.#view;
+    if (this.#isForeign || (status?.address && status.address !== answer.address)) await judged;
+    else void this.#takeAgain(answer, walletToken, judged);
+    return answer;
+  }
+
+  /** Judging can take a moment, for which the balance doesn't wait. */
+  async #takeAgain(answer: WalletStatus, walletToken: string, judged: Promise<void>): Promise<void> {
+    this.#latest = answer;
+    const isOwn = await judged.then(
+      () => true,
+      () => false, // the next answer is refused
+    );
+    if (!isOwn || this.#latest !== answer || this.#asking || !this.#counts(walletToken)) return;
+    this.#take(answer, walletToken, document.hidden);
+  }
+
+  readonly #isJudged = ({ has_wallet, address }: WalletStatus, walletToken: string) =>
+    !has_wallet || !address || this.#own === `${walletToken} ${address}`;
+
+  /** Whoever is given an address that a service made up would pay a stranger. */
+  async #judge(address: string, walletToken: string): Promise<void> {
+    if (await isOwnAddress(address, walletToken)) {
+      this.#own = `${walletToken} ${address}`;
+      this.#isForeign = false;
+      return;
+    }
+    this.#isForeign = true;
     // An import that broke off may have left it with another wallet's key.
-    if (!this.#corrected) void this.#watchAgain(walletToken, factsOf(walletToken).address);
+    if (!this.#corrected) void this.#watchAgain(walletToken);
     this.#corrected = true;
     throw new Error(t('serviceTrust.foreignAddress'));
   }
 
-  #take(answer: WalletStatus, walletToken: string, isHidden: boolean): void {
+  #take(given: WalletStatus, walletToken: string, isHidden: boolean): void {
+    const isJudged = this.#isJudged(given, walletToken);
+    const answer = isJudged ? given : { ...given, address: this.#view.status?.address ?? null };
     const { scanned_blocks = 0, daa_score = 0, chain_len = 0 } = answer;
     if (answer.has_wallet && !answer.loading) addScanSample(scanned_blocks, Math.max(daa_score, chain_len), walletdBase());
     recordSyncProgress(answer);
@@ -127,9 +169,9 @@ export class StatusLoop {
     const facts = answer.has_wallet ? NO_FACTS : factsOf(walletToken);
     const { memory, shown, rewatch, recover } = judgeStatus(answer, status, this.#memory, facts, clock.now());
     this.#memory = memory;
-    if (rewatch) void this.#watchAgain(walletToken, facts.address);
+    if (rewatch) void this.#watchAgain(walletToken);
     if (answer.has_wallet) this.#startsOver = false;
-    cacheStatus(answer);
+    if (isJudged) cacheStatus(answer);
     this.#failures = 0;
     this.#show({
       status: status && sameStatus(status, shown) ? status : shown,
@@ -139,7 +181,7 @@ export class StatusLoop {
       stalled: false,
       recover: !answer.has_wallet && !this.#startsOver && (recover || this.#view.recover),
     });
-    this.#chores.do(answer, walletToken, isHidden);
+    if (isJudged) this.#chores.do(answer, walletToken, isHidden);
   }
 
   #fail(error: unknown): void {
@@ -161,8 +203,10 @@ export class StatusLoop {
   }
 
   /** The service has forgotten the wallet: tells it the viewing key again. */
-  async #watchAgain(walletToken: string, address: string | undefined): Promise<void> {
+  async #watchAgain(walletToken: string): Promise<void> {
     try {
+      await healAddress(walletToken);
+      const { address } = factsOf(walletToken);
       const viewKey = await viewKeyFor(walletToken, address);
       if (viewKey) await walletdApi.watch(viewKey, earliestBirthday(address), walletToken);
       else this.#memory = { ...this.#memory, rewatches: MOST_REWATCHES, gaveUp: true };

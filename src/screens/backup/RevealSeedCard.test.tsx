@@ -44,7 +44,7 @@ test('only the PIN brings the phrase up, and it goes when the page is hidden', a
   await press('Reveal recovery seed…');
   await typePin('111111');
   await sees('Wrong PIN.');
-  expect(words()).toBe('');
+  expect([words(), document.querySelector('input')!.value]).toEqual(['', '']);
   await typePin('284107');
   await sees('Keep this private.');
   expect(words()).toBe(own.phrase);

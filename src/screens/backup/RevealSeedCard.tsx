@@ -72,6 +72,7 @@ function Gate({ busy, error, onReveal, onCancel }: GateProps) {
   function submit(event: FormEvent): void {
     event.preventDefault();
     onReveal(typed);
+    setTyped(''); // the next try would be typed behind it
   }
   return (
     <form className="stack" onSubmit={submit}>

@@ -11,7 +11,7 @@ const press = (name: string) =>
   happen(() => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!.click());
 
 test('the wallet opens after the right answers; the questions stay, but for another phrase', async () => {
-  const onDone = vi.fn<() => void>();
+  const onDone = vi.fn<() => Promise<void>>();
   const { rerender } = await renderPage(<SeedBackup seed={FIRST} address="vesh:q" onDone={onDone} />);
   await press('Tap to reveal');
   // Which phrase the wallet really has may turn out while somebody writes.

@@ -10,6 +10,7 @@ import { Cover } from '../../ui/Cover';
 import { ErrorText, Hint } from '../../ui/Field';
 import { Rows, SettingsRow } from '../../ui/Rows';
 import { takeFocus } from '../../ui/takeFocus';
+import { useTask } from '../../ui/useTask';
 import { Words } from '../../ui/Words';
 import { makeQuiz, passes, type Question } from './backupQuiz';
 import { CopyButton } from '../../ui/CopyButton';
@@ -19,7 +20,8 @@ interface SeedBackupProps {
   /** A phrase, or an older wallet's key. */
   seed: string;
   address: string;
-  onDone: () => void;
+  /** Fails when the wallet can't be opened with it. */
+  onDone: () => Promise<void>;
 }
 
 export function SeedBackup(props: SeedBackupProps) {
@@ -82,19 +84,20 @@ interface PhraseQuizProps {
   quiz: readonly Question[];
   answers: readonly (string | undefined)[];
   onAnswer: (answers: (string | undefined)[]) => void;
-  onDone: () => void;
+  onDone: () => Promise<void>;
   onBack: () => void;
 }
 
 function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQuizProps) {
   const t = useT();
-  const [isWrong, setWrong] = useState(false);
+  const { busy, error, run, refuse } = useTask();
   const isComplete = quiz.every((_, asked) => answers[asked]);
 
   const pick = (asked: number, word: string) => {
     onAnswer(quiz.map((_, place) => (place === asked ? word : answers[place])));
-    setWrong(false);
+    refuse('');
   };
+  const confirm = () => (passes(words, quiz, answers) ? void run(onDone) : refuse(t('seedBackup.quizErr')));
   return (
     <main className="page narrow" data-diag-private>
       <div className="stack stack-close">
@@ -117,8 +120,8 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
           </div>
         );
       })}
-      {isWrong && <ErrorText>{t('seedBackup.quizErr')}</ErrorText>}
-      <Button kind="primary" disabled={!isComplete} onClick={() => (passes(words, quiz, answers) ? onDone() : setWrong(true))}>
+      {error && <ErrorText>{error}</ErrorText>}
+      <Button kind="primary" busy={busy} disabled={!isComplete} onClick={confirm}>
         {t('seedBackup.confirmOpen')}
       </Button>
       {!isComplete && <p className="note">{t('seedBackup.fillAllBlanks')}</p>}
@@ -129,9 +132,12 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
 
 function LegacySeed({ seed, address, onDone }: SeedBackupProps) {
   const t = useT();
+  const { busy, error, run } = useTask();
   return (
     <main className="page narrow" data-diag-private>
-      <h1 className="title">{t('seedBackup.legacyTitle')}</h1>
+      <h1 className="title" ref={takeFocus}>
+        {t('seedBackup.legacyTitle')}
+      </h1>
       <Hint tone="warn">{t('seedBackup.legacyWarn')}</Hint>
       <DeviceSeedBackup aside />
       <p className="label">{t('seedBackup.addressLabel')}</p>
@@ -141,7 +147,8 @@ function LegacySeed({ seed, address, onDone }: SeedBackupProps) {
         <CopyButton text={seed} labels={[t('seedBackup.copySeed'), t('seedBackup.copied')]} />
       </div>
       <Address>{seed}</Address>
-      <Button kind="primary" onClick={onDone}>
+      {error && <ErrorText>{error}</ErrorText>}
+      <Button kind="primary" busy={busy} onClick={() => void run(onDone)}>
         {t('seedBackup.openWallet')}
       </Button>
     </main>

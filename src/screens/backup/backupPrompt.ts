@@ -1,9 +1,15 @@
-// A new wallet's phrase must be written down before the wallet opens, however often the page is loaded meanwhile.
-import { useEffect, useState } from 'react';
+// A new wallet's phrase must be written down before the wallet opens, in whatever tab, however often the page is loaded
+// meanwhile.
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { onWalletsChange } from '../../connection/walletChanges';
+import { listWallets } from '../../connection/walletRegistry';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { getDeviceMnemonic, getWalletAccount } from '../../custody/accounts';
-import { clearBackupPending, getBackupPending, setBackupPending } from '../../custody/backupPending';
-import { getDeviceSeed, recoverySecretFor } from '../../custody/deviceSeeds';
+import { clearBackupPending, getBackupPending, onPendingBackups } from '../../custody/backupPending';
+import { getDeviceSeed, recoverySecretFor, resolveKeyForAddress } from '../../custody/deviceSeeds';
+import '../../i18n/en/app-wallet';
+import { t } from '../../i18n/translate';
+import { mendCreations } from '../../stores/newWallets';
 
 export interface BackupPrompt {
   seed: string;
@@ -12,31 +18,36 @@ export interface BackupPrompt {
 
 const currentWallet = () => activeWalletToken() ?? 'default';
 
-function pendingPrompt(): BackupPrompt | undefined {
+/** Of the current wallet, once it is made. */
+function unwritten(): string | undefined {
   const address = getBackupPending(currentWallet());
-  const seed = (getWalletAccount(currentWallet()) !== undefined && getDeviceMnemonic()) || getDeviceSeed();
-  return address && seed ? { seed, address } : undefined;
+  return address && listWallets().some((wallet) => wallet.token === currentWallet() && wallet.address) ? address : undefined;
+}
+
+const storedSecret = () => (getWalletAccount(currentWallet()) !== undefined && getDeviceMnemonic()) || getDeviceSeed();
+
+function subscribe(listener: () => void): () => void {
+  const ends = [onWalletsChange(listener), onPendingBackups(listener)];
+  return () => ends.forEach((end) => end());
 }
 
 export function useBackupPrompt() {
-  const [prompt, setPrompt] = useState(pendingPrompt);
-  const address = prompt?.address;
-
+  const address = useSyncExternalStore(subscribe, unwritten);
+  /** The one that was stored with the wallet stands until it is known better. */
+  const [better, setBetter] = useState<BackupPrompt>();
+  useEffect(() => void mendCreations(), []);
   useEffect(() => {
-    if (!address) return;
-    const take = (seed: string) => setPrompt((now) => (now && seed && seed !== now.seed ? { ...now, seed } : now));
-    recoverySecretFor(address).then(take, () => {}); // the one that was stored with the wallet stays
+    if (address) recoverySecretFor(address).then((seed) => setBetter({ seed, address }), () => {});
   }, [address]);
 
+  const seed = address && (better?.address === address ? better.seed : storedSecret());
   return {
-    prompt,
-    ask: (seed: string, ofAddress: string) => {
-      setBackupPending(currentWallet(), ofAddress);
-      setPrompt({ seed, address: ofAddress });
-    },
-    done: () => {
+    prompt: address && seed ? { seed, address } : undefined,
+    /** Fails when the words are those of another wallet, however that came about. */
+    async done(): Promise<void> {
+      if (address && seed && !(await resolveKeyForAddress(seed, address))) throw new Error(t('recoverWallet.errWrongSeed'));
       clearBackupPending(currentWallet());
-      setPrompt(undefined);
+      setBetter(undefined);
     },
   };
 }

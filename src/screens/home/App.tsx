@@ -128,8 +128,8 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     onClearRoute();
     void loop.poll();
   }
-  function backedUp(): void {
-    backup.done();
+  async function backedUp(): Promise<void> {
+    await backup.done();
     openNew();
   }
 
@@ -138,7 +138,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     if (!reachable) return <WalletdSetup error={view.failure ?? ''} tokenRejected={view.tokenRejected} />;
     if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
     if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={() => loop.startOver()} />;
-    if (!status?.has_wallet) return <Onboarding status={status} onCreated={backup.ask} onImported={openNew} />;
+    if (!status?.has_wallet) return <Onboarding status={status} onImported={openNew} />;
     if (settings) {
       return (
         <main className="page narrow">

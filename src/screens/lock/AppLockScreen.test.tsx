@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../../tools/renderPage';
 import { storeDeviceSeed } from '../../custody/deviceSeeds';
 import { deriveFast } from '../../custody/testStorage';
-import { appLockUnlocked, enableAppLock, lockAppLock } from '../../custody/vault';
+import { appLockEnabled, appLockUnlocked, enableAppLock, lockAppLock } from '../../custody/vault';
 import { pageLocks, replaceLocks } from '../../platform/lock';
 import { AppLockScreen } from './AppLockScreen';
 
@@ -51,6 +51,8 @@ test('only the PIN opens the app', async () => {
   await unlockWith('111111');
   await sees('That pin does not unlock this wallet.');
   expect(onUnlocked).not.toHaveBeenCalled();
+  // Whoever types on would have typed behind the wrong one.
+  expect([document.querySelector('input')!.value, document.activeElement]).toEqual(['', document.querySelector('input')]);
   await unlockWith('284107');
   await happen(() => vi.waitFor(() => expect(onUnlocked).toHaveBeenCalledOnce()));
 });
@@ -64,6 +66,14 @@ test.for(['Not now', 'Enable fingerprint'])('an app that locked itself beside th
   await press(answer);
   await sees('Enter your pin to use it.');
   expect([appLockUnlocked(), onUnlocked.mock.calls.length]).toEqual([false, 0]);
+});
+
+test('one tap does not erase the device', async () => {
+  await renderPage(<AppLockScreen onUnlocked={onUnlocked} />);
+  await press('Forgot pin?');
+  await press('Erase this device & start over');
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('Erase every wallet on this device?');
+  expect(appLockEnabled()).toBe(true);
 });
 
 test('a lock that another tab has turned off keeps nobody out', async () => {

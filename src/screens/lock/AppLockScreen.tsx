@@ -1,8 +1,10 @@
 // Stands before the app while its lock is shut.
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import Fingerprint from 'lucide-react/icons/fingerprint-pattern';
-import { biometricAvailable, biometricUnlock, biometricUnlockEnabled, enableBiometricUnlock } from '../../custody/biometrics';
+import { biometricAvailable, biometricUnlock, enableBiometricUnlock } from '../../custody/biometrics';
+import { biometricUnlockEnabled } from '../../custody/fingerprintLink';
 import { appLockEnabled, appLockKind, appLockShut, unlockAppLock } from '../../custody/vault';
+import '../../i18n/en/additions';
 import '../../i18n/en/screens';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
@@ -11,6 +13,7 @@ import { getStored, setStored } from '../../platform/storage';
 import { eraseDevice } from '../../stores/eraseDevice';
 import { wantsStillness } from '../../ui/appearance';
 import { Button } from '../../ui/Button';
+import { ConfirmDialog } from '../../ui/ConfirmDialog';
 import { TextField } from '../../ui/Field';
 import { Brand, Gate } from '../../ui/Gate';
 import { LanguageButton } from '../../ui/LanguagePicker';
@@ -56,6 +59,7 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
   const [fingerprint, setFingerprint] = useState<'none' | 'enabled' | 'offered'>('none');
   const { busy, error, run, refuse } = useTask();
   const asked = useRef(false);
+  const field = useRef<HTMLInputElement>(null);
 
   const byFingerprint = () =>
     run(async () => {
@@ -80,8 +84,12 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
       onUnlocked(); // another tab has turned the lock off, or erased the device
       return;
     }
-    if (!(await unlockAppLock(typed))) throw new Error(t('appLockScreen.wrongSecret', { secret }));
-    setTyped('');
+    const opens = await unlockAppLock(typed);
+    setTyped(''); // the next try would be typed behind it
+    if (!opens) {
+      field.current?.focus();
+      throw new Error(t('appLockScreen.wrongSecret', { secret }));
+    }
     if (fingerprint === 'offered') {
       onOffer(typed);
       return;
@@ -119,6 +127,7 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
           autoComplete="off"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- there is nothing else to do here
           autoFocus
+          ref={field}
           pin={isPin}
           value={typed}
           onChange={(text) => {
@@ -145,7 +154,12 @@ function Forgotten() {
   const t = useT();
   const { secret } = useSecretWord();
   const [warned, setWarned] = useState(false);
+  const [asking, setAsking] = useState(false);
   const { busy, run } = useTask();
+  const erase = () => {
+    setAsking(false);
+    void run(() => eraseDevice().then(() => location.reload()));
+  };
   return (
     <div className="stack">
       <p className="note">{t('appLockScreen.forgotten', { secret })}</p>
@@ -154,7 +168,7 @@ function Forgotten() {
           <p className="note">
             <RichText of="appLockScreen.wipeWarning" />
           </p>
-          <Button kind="danger" busy={busy} onClick={() => void run(() => eraseDevice().then(() => location.reload()))}>
+          <Button kind="danger" busy={busy} onClick={() => setAsking(true)}>
             {t('appLockScreen.eraseDevice')}
           </Button>
           <Button disabled={busy} onClick={() => setWarned(false)}>
@@ -165,6 +179,16 @@ function Forgotten() {
         <div>
           <LinkButton onClick={() => setWarned(true)}>{t('appLockScreen.forgotLink', { secret })}</LinkButton>
         </div>
+      )}
+      {asking && (
+        <ConfirmDialog
+          title={t('appLockScreen.eraseTitle')}
+          body={t('appLockScreen.eraseBody')}
+          confirmLabel={t('appLockScreen.eraseDevice')}
+          danger
+          onConfirm={erase}
+          onCancel={() => setAsking(false)}
+        />
       )}
     </div>
   );

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../../tools/renderPage';
 import { appLockAfter } from '../../custody/autoLock';
-import { biometricUnlockEnabled } from '../../custody/biometrics';
+import { biometricUnlockEnabled } from '../../custody/fingerprintLink';
 import { getDeviceSeed, storeDeviceSeed } from '../../custody/deviceSeeds';
 import { deriveFast } from '../../custody/testStorage';
 import { appLockEnabled, appLockKind, enableAppLock, lockAppLock } from '../../custody/vault';

@@ -1,6 +1,6 @@
 // Turns the app lock on and off. While it is on, how it opens and when it shuts is set here too.
 import { type FormEvent, type ReactNode, useEffect, useState } from 'react';
-import { biometricAvailable, disableBiometricUnlock, enableBiometricUnlock } from '../../custody/biometrics';
+import { biometricAvailable, enableBiometricUnlock } from '../../custody/biometrics';
 import type { LockKind } from '../../custody/keyStorage';
 import { appLockEnabled, appLockKind, disableAppLock, enableAppLock, NothingToLock } from '../../custody/vault';
 import '../../i18n/en/app-send';
@@ -154,8 +154,10 @@ function TurnOff({ typed: { secret }, onType, onDone, onCancel }: FormProps) {
   const isPin = appLockKind() === 'pin';
 
   async function turnOff(): Promise<void> {
-    if (!(await disableAppLock(secret))) throw new Error(t('appLockSetting.wrongSecret'));
-    await disableBiometricUnlock();
+    if (!(await disableAppLock(secret))) {
+      onType({ secret: '' }); // the next try would be typed behind it
+      throw new Error(t('appLockSetting.wrongSecret'));
+    }
     onDone();
   }
   function submit(event: FormEvent): void {

@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react';
-import { biometricAvailable, biometricUnlockEnabled, disableBiometricUnlock, enableBiometricUnlock } from '../../custody/biometrics';
+import { biometricAvailable, enableBiometricUnlock } from '../../custody/biometrics';
+import { biometricUnlockEnabled, disableBiometricUnlock } from '../../custody/fingerprintLink';
 import { appLockKind } from '../../custody/vault';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
@@ -50,6 +51,7 @@ function LinkForm({ isPin, onDone, onCancel }: { isPin: boolean; onDone: () => v
 
   async function link(): Promise<void> {
     const linked = await enableBiometricUnlock(secret);
+    setSecret(''); // the next try would be typed behind it
     if (!linked) throw new Error(t(isPin ? 'biometricToggle.wrongPin' : 'biometricToggle.wrongPassphrase'));
     onDone();
   }

@@ -70,7 +70,9 @@ function VaultForm({ state, onUnlocked, onRestore }: VaultFormProps) {
     else if (!unlocks && passphrase !== again) refuse(t('lockScreen.errMismatch'));
     else {
       void run(async () => {
-        await (unlocks ? unlockDesktopVault : protectDesktopVault)(passphrase);
+        await (unlocks ? unlockDesktopVault : protectDesktopVault)(passphrase).finally(() => {
+          if (unlocks) setPassphrase(''); // the next try would be typed behind it
+        });
         onUnlocked();
       });
     }

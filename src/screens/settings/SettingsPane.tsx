@@ -1,7 +1,7 @@
 import { embeddedAvailable } from '../../connection/phoneServiceSettings';
 import { serviceInUse } from '../../connection/serviceInUse';
 import type { WalletStatus } from '../../connection/serviceRecords';
-import { biometricUnlockEnabled } from '../../custody/biometrics';
+import { biometricUnlockEnabled } from '../../custody/fingerprintLink';
 import { appLockEnabled } from '../../custody/vault';
 import '../../i18n/en/app-settings';
 import '../../i18n/en/app-shell';

@@ -22,36 +22,33 @@ const WatchWallet = later(async () => (await import('./WatchWallet')).WatchWalle
 
 export interface OnboardingProps {
   status: WalletStatus | undefined;
-  onCreated: (phrase: string, address: string) => void;
   onImported: () => void;
 }
 
 type Mode = 'choose' | 'import' | 'restore' | 'watch';
 
-export function Onboarding({ status, onCreated, onImported }: OnboardingProps) {
+export function Onboarding({ status, onImported }: OnboardingProps) {
   const [mode, setMode] = useState<Mode>('choose');
   const onBack = () => setMode('choose');
   if (mode === 'import') return <ImportWallet status={status} onBack={onBack} onImported={onImported} />;
   if (mode === 'restore') return <RestoreFromFile status={status} onBack={onBack} onImported={onImported} />;
   if (mode === 'watch') return <WatchWallet onBack={onBack} />;
-  return <Welcome status={status} onCreated={onCreated} onMode={setMode} />;
+  return <Welcome status={status} onMode={setMode} />;
 }
 
-interface WelcomeProps extends Pick<OnboardingProps, 'status' | 'onCreated'> {
+interface WelcomeProps extends Pick<OnboardingProps, 'status'> {
   onMode: (mode: Mode) => void;
 }
 
-function Welcome({ status, onCreated, onMode }: WelcomeProps) {
+function Welcome({ status, onMode }: WelcomeProps) {
   const t = useT();
   const creating = useTask();
   const switching = useTask();
   const error = creating.error || switching.error;
   const hasTip = (status?.daa_score ?? 0) > 0;
 
-  async function create(): Promise<void> {
-    const { phrase, address } = await createWalletHere(statusNetwork(status));
-    onCreated(phrase, address);
-  }
+  /** The phrase is shown next, as after any other start before it is written down. */
+  const create = () => createWalletHere(statusNetwork(status));
   async function usePublic(): Promise<void> {
     const { changeService } = await import('../../stores/changeService');
     await changeService({ to: 'public' });
