@@ -127,13 +127,13 @@ describe('a page that ends while it makes a wallet', () => {
     const { fetch } = globalThis;
     let left: [string, string][] = [];
     const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
-      const isTold = String(url).endsWith('/watch');
+      const isTold = new Request(url, options).url.endsWith('/watch');
       if (isTold && when === 'after') await fetch(url, options);
       if (!isTold) return fetch(url, options);
       left = Object.entries(localStorage);
       throw new TypeError('Failed to fetch');
     });
-    await expect(createWalletHere('mainnet')).rejects.toThrow();
+    await expect(createWalletHere('mainnet')).rejects.toThrow('Cannot reach');
     spy.mockRestore();
     localStorage.clear();
     for (const [key, value] of left) localStorage.setItem(key, value);
