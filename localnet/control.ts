@@ -17,6 +17,10 @@ export interface ControlActions {
   trouble: (args: Trouble) => void;
   /** Ends all trouble. */
   clear: (args: Record<never, never>) => void;
+  /** Has the desktop host find newer releases of node and bridge. Installing them ends it. */
+  offerUpdates: (args: Record<never, never>) => void;
+  /** Has each service of the desktop host write so many log lines a second; 0 ends it. */
+  logLines: (args: { perSecond: number }) => void;
   /** Where this network keeps its data. */
   folder: (args: Record<never, never>) => { folder: string };
 }

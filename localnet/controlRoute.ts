@@ -4,6 +4,7 @@ import type { Bank } from './bank';
 import type { ControlActions } from './control';
 import { countOf, objectOf, orRefuse, Refusal, type Routes, textOf, troubleOf, type Troubles } from './http';
 import type { Node } from './node';
+import type { DesktopHost } from './shell/desktop';
 import type { WalletService } from './walletService';
 
 const MOST_BLOCKS = 100_000;
@@ -14,10 +15,12 @@ interface Controlled {
   service: WalletService;
   setRate: (blocksPerSecond: number) => void;
   troubles: Troubles;
+  /** It opens after the network that it needs. */
+  desktop: () => DesktopHost;
   folder: string;
 }
 
-export function controlRoute({ node, bank, service, setRate, troubles, folder }: Controlled): Routes[string] {
+export function controlRoute({ node, bank, service, setRate, troubles, desktop, folder }: Controlled): Routes[string] {
   const actions: { [Name in keyof ControlActions]: (args: Record<string, unknown>) => unknown } = {
     blocks(args) {
       const count = countOf(args, 'count');
@@ -46,6 +49,8 @@ export function controlRoute({ node, bank, service, setRate, troubles, folder }:
     forget: (args) => service.forget(textOf(args, 'token')),
     trouble: (args) => troubles.add(troubleOf(args)),
     clear: () => troubles.clear(),
+    offerUpdates: () => desktop().offerUpdates(),
+    logLines: (args) => desktop().writeLines(countOf(args, 'perSecond')),
     folder: () => ({ folder }),
   };
 

@@ -82,8 +82,8 @@ export function under(base: string, routes: Routes): Routes {
   return Object.fromEntries(Object.entries(routes).map(([route, answer]) => [route.replace(' ', ` ${base}`), answer]));
 }
 
-/** Takes the next free port from `port` on; 0 for any. */
-export async function listen(port: number, routes: Routes, troubles: Troubles): Promise<Server> {
+/** Takes the next free port from `port` on, or fails when it may be no other; 0 for any. */
+export async function listen(port: number, routes: Routes, troubles: Troubles, { orNext = true } = {}): Promise<Server> {
   const server = createServer((request, response) => {
     serve(request, response, routes, troubles).catch((error) => {
       if (!response.destroyed) console.error(error); // else the caller has gone
@@ -101,7 +101,7 @@ export async function listen(port: number, routes: Routes, troubles: Troubles): 
       });
       break;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || wanted >= port + 100) throw error;
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || !orNext || wanted >= port + 100) throw error;
     }
   }
   const taken = (server.address() as AddressInfo).port;

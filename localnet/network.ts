@@ -74,7 +74,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   const troubles = new Troubles();
   const wallet = walletRoutes(service, node);
   const routes: Routes = {
-    'POST /control': controlRoute({ node, bank, service, setRate, troubles, folder }),
+    'POST /control': controlRoute({ node, bank, service, setRate, troubles, desktop: () => host, folder }),
     ...under('/daemon', wallet),
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret, fileBlocks)),
@@ -95,7 +95,9 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     return server;
   }
   const browser = await open();
-  const desktop = await open(desktopShell({ folder: join(folder, 'desktop'), network: browser.origin, node }));
+  const openPort = (wanted: number, offered: Routes) => listen(wanted, offered, troubles, { orNext: false });
+  const host = desktopShell({ folder: join(folder, 'desktop'), network: browser.origin, node, wallet, openPort });
+  const desktop = await open(host);
   const openWalletService = () => listen(port && port + 4, wallet, troubles);
   const phone = (kind: 'android' | 'ios') => phoneShell(kind, { folder: join(folder, kind), node, openWalletService });
   const [android, ios] = [await open(phone('android')), await open(phone('ios'))];

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll } from 'vitest';
 import { type Control, controlOf } from './control';
+import { listen, Troubles } from './http';
 import { type Network, type NetworkOptions, startNetwork } from './network';
 
 export interface TestNetwork extends Network {
@@ -23,4 +24,11 @@ export async function testNetwork(options: Partial<NetworkOptions> = {}): Promis
     rmSync(folder, { recursive: true });
   });
   return { ...network, folder, control: controlOf(network.browser) };
+}
+
+/** A port that nobody uses at the moment. */
+export async function freePort(): Promise<number> {
+  const probe = await listen(0, {}, new Troubles());
+  await probe.close();
+  return probe.port;
 }

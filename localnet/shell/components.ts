@@ -9,6 +9,8 @@ const STEP_MS = 200;
 /** The programs that the desktop host installs when they are wanted. */
 export class Components {
   installed: Readonly<ComponentSelection> = { vesh: false, bridge: false, kaspa: false };
+  /** Newer releases are there. */
+  updates: Readonly<Pick<ComponentSelection, 'vesh' | 'bridge'>> = { vesh: false, bridge: false };
   #installing = false;
   readonly #onProgress: (progress: DownloadProgress) => void;
 
@@ -24,6 +26,7 @@ export class Components {
         if (!selection[name]) continue;
         await this.#download(name);
         this.installed = { ...this.installed, [name]: true };
+        this.updates = { ...this.updates, [name]: false };
       }
     } finally {
       this.#installing = false;

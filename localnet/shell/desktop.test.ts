@@ -7,8 +7,11 @@ import { replaceClock } from '../../src/platform/clock';
 import { callHost, onHostEvent } from '../../src/platform/desktopHost';
 import type { HostCommands, HostEvents, WalletApiRequest } from '../../src/platform/desktopHostMessages';
 import { TestClock } from '../../src/platform/testClock';
+import { ledgerReady } from '../../src/ledger/bytes';
 import { controlOf } from '../control';
 import { type Network, startNetwork } from '../network';
+import { freePort } from '../testNetwork';
+import { TestWallet } from '../testWallet';
 import { installBridge } from './page';
 
 const folder = mkdtempSync(join(tmpdir(), 'desktop-'));
@@ -50,6 +53,10 @@ const config = { base: expect.stringMatching(/^http:/), token: hex, node_addr: e
 const saved = { path: expect.stringMatching(/\.json$/), folder: expect.stringMatching(/backups$/) };
 const nodes = { veshMode: 'local', stratumPort: 5_555, minShareDiff: 8_192 } as const;
 const lists = { vesh: true, bridge: true, kaspa: false };
+await ledgerReady;
+const ADDRESS = new TestWallet('').address;
+const KASPA_ADDRESS = `kaspa:${'q'.repeat(61)}`;
+const openPort = await freePort();
 
 type Session = { [Name in keyof HostCommands]: [args: Parameters<HostCommands[Name]>[0], answer: unknown] };
 
@@ -79,9 +86,9 @@ const session: Omit<Session, 'public_explorer_get' | 'read_backup_file' | 'resto
   set_node_source: [{ mode: 'local', nodeAddr: null, nodeBinary: null }, { ...config, mode: 'local', node_running: true }],
   walletd_status: [undefined, { running: true, node_source: 'local', node_connected: true, balance: expect.anything() }],
   stop_node: [undefined, undefined],
-  start_solo_mining: [{ ...nodes, payoutAddress: 'vesh:shop' }, undefined],
-  start_dual_mining: [{ ...nodes, veshPayout: 'vesh:shop', kaspaPayout: 'kaspa:shop', kaspaMode: 'local' }, undefined],
-  start_cpu_miner: [{ threads: 2, miningAddress: 'vesh:shop' }, undefined],
+  start_solo_mining: [{ ...nodes, payoutAddress: ADDRESS }, undefined],
+  start_dual_mining: [{ ...nodes, veshPayout: ADDRESS, kaspaPayout: KASPA_ADDRESS, kaspaMode: 'local' }, undefined],
+  start_cpu_miner: [{ threads: 2, miningAddress: ADDRESS }, undefined],
   mining_status: [undefined, { bridge_running: true, mode: 'dual', kaspa_node_running: true, cpu_miner_running: true }],
   stop_mining: [undefined, undefined],
   stop_cpu_miner: [undefined, undefined],
@@ -91,13 +98,13 @@ const session: Omit<Session, 'public_explorer_get' | 'read_backup_file' | 'resto
   start_explorer_backend: [undefined, undefined],
   set_desktop_autostart: [{ enabled: true }, undefined],
   set_host_access: [
-    { walletAccess: 'lan', walletAccessPort: 8_501, walletPublicUrl: '', nodeLanRpc: false, nodePublicP2p: true },
+    { walletAccess: 'lan', walletAccessPort: openPort, walletPublicUrl: '', nodeLanRpc: false, nodePublicP2p: true },
     undefined,
   ],
   self_host_status: [
     undefined,
     {
-      wallet_pairing_uris: [expect.stringMatching(/^vesh\+https:\/\/[\d.]+:8501#token=\w{64}&wallet=\w{32}&net=mainnet$/)],
+      wallet_pairing_uris: [expect.stringMatching(/^vesh\+http:\/\/127.0.0.1:\d+#token=\w{64}&wallet=\w{32}&net=mainnet$/)],
       node_mode: 'remote', // the stopped node can't serve the wallet
       explorer_running: true,
       autostart_enabled: true,
@@ -187,6 +194,45 @@ test('the miner now and then finds the next block', async () => {
     await clock.pass(1_000);
     expect((await callHost('mining_status')).blocks_found).toBeGreaterThan(0);
   });
+});
+
+test('nobody mines to an address that cannot be paid', async () => {
+  const start = { ...nodes, payoutAddress: `${ADDRESS.slice(0, -1)}${ADDRESS.endsWith('q') ? 'p' : 'q'}` };
+  await expect(callHost('start_solo_mining', start)).rejects.toThrow('This address cannot be paid.');
+});
+
+test('devices of the local network reach the wallet with the access token only', async () => {
+  const port = await freePort();
+  const access = { walletAccessPort: port, walletPublicUrl: '', nodeLanRpc: false, nodePublicP2p: true };
+  await callHost('set_host_access', { ...access, walletAccess: 'lan' });
+  const { wallet_access_urls, wallet_access_token } = await callHost('self_host_status');
+  expect(wallet_access_urls).toEqual([`http://127.0.0.1:${port}`]);
+  const ask = async (token = '') => {
+    const headers = { Authorization: `Bearer ${token}`, 'X-Wallet-Token': 'a'.repeat(32) };
+    return (await fetch(`${wallet_access_urls[0]}/api/status`, { headers })).status;
+  };
+  expect([await ask(wallet_access_token), await ask('a'.repeat(64)), await ask()]).toEqual([200, 401, 401]);
+  const taken = { ...access, walletAccessPort: Number(new URL(network.browser).port), walletAccess: 'lan' } as const;
+  await expect(callHost('set_host_access', taken)).rejects.toThrow('Another program uses port');
+  await callHost('set_host_access', { ...access, walletAccess: 'device' });
+  await expect(ask(wallet_access_token)).rejects.toThrow('fetch failed');
+});
+
+test('updates are offered until they are installed, and services write as fast as they are told to', async () => {
+  const control = controlOf(network.browser);
+  const updates = async () => {
+    const { vesh_node_update_available, bridge_update_available } = (await callHost('control_config')).components;
+    return [vesh_node_update_available, bridge_update_available];
+  };
+  await control('offerUpdates', {});
+  expect(await updates()).toEqual([true, true]);
+  await inTime(callHost('install_local_components', { selection: { vesh: true, bridge: false, kaspa: false } }));
+  expect(await updates()).toEqual([false, true]);
+
+  await control('logLines', { perSecond: 200 });
+  await clock.pass(1_000);
+  await vi.waitFor(async () => expect((await callHost('service_logs', { service: 'vesh-node', limit: 2_000 })).length).toBeGreaterThan(200));
+  await control('logLines', { perSecond: 0 });
 });
 
 test('the host reads the public explorer, and nothing else there', async () => {

@@ -3,10 +3,10 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { HostCommands, HostEvents, SelfHostStatus } from '../../src/platform/desktopHostMessages';
 import { controlOf } from '../control';
-import { Refusal } from '../http';
+import { Refusal, type Routes } from '../http';
 import { Components } from './components';
 import { DiagnosticsStore } from './diagnosticsStore';
-import { Access, LAN_IP } from './hostAccess';
+import { Access, type OpenPort } from './hostAccess';
 import { LocalNode } from './localNode';
 import { Mining } from './mining';
 import { ServiceLogs } from './serviceLogs';
@@ -20,7 +20,20 @@ export interface DesktopSurroundings {
   /** Where the local network answers: its wallet service is the host's own. */
   network: string;
   node: { readonly tip: number };
+  /** What that service answers, for those to whom the host opens it. */
+  wallet: Routes;
+  openPort: OpenPort;
 }
+
+/** What POST /control may have it do. */
+export interface DesktopHost extends Shell {
+  offerUpdates: () => void;
+  writeLines: (perSecond: number) => void;
+}
+
+/** An example: nobody answers there. */
+const LAN_IP = '192.168.1.20';
+const RELEASE = '1.1.0';
 
 type Commands = {
   [Name in keyof HostCommands]: (
@@ -28,7 +41,7 @@ type Commands = {
   ) => ReturnType<HostCommands[Name]> | Promise<ReturnType<HostCommands[Name]>>;
 };
 
-export function desktopShell({ folder, network, node }: DesktopSurroundings): Shell {
+export function desktopShell({ folder, network, node, wallet, openPort }: DesktopSurroundings): DesktopHost {
   const events = new PageEvents();
   const emit = <Event extends keyof HostEvents>(event: Event, payload: HostEvents[Event]) => events.emit(event, payload);
   const changed = () => emit('service-state', null);
@@ -39,11 +52,12 @@ export function desktopShell({ folder, network, node }: DesktopSurroundings): Sh
   const vault = new Vault(folder);
   const components = new Components((progress) => emit('download-progress', progress));
   const localNode = new LocalNode({ tip, changed, write: (line) => logs.write('vesh-node', line) });
-  const access = new Access(localNode);
+  const access = new Access({ localNode, wallet, openPort });
   const mining = new Mining({
     tip,
     localNode,
     payTo: (to) => controlOf(network)('mine', { to }),
+    openPort,
     write: (line) => logs.write('stratum-bridge', line),
   });
   const engine = new WalletEngine({
@@ -137,14 +151,16 @@ export function desktopShell({ folder, network, node }: DesktopSurroundings): Sh
     control_config: () => ({
       components: {
         vesh_node: components.installed.vesh,
-        vesh_node_update_available: false,
+        vesh_node_update_available: components.updates.vesh,
         bridge: components.installed.bridge,
-        bridge_update_available: false,
+        bridge_update_available: components.updates.bridge,
         kaspa_node: components.installed.kaspa,
         vesh_miner: components.installed.bridge,
       },
       settings: { ...localNode.settings, ...mining.settings },
       dual_mining_supported: true,
+      vesh_release: RELEASE,
+      bridge_release: RELEASE,
       data_dir: folder,
     }),
     node_status: () => localNode.status,
@@ -177,18 +193,18 @@ export function desktopShell({ folder, network, node }: DesktopSurroundings): Sh
       if (engine.choices.mode === 'local') engine.readFrom('remote', null);
       changed();
     },
-    start_solo_mining(args) {
+    async start_solo_mining(args) {
       requireInstalled('bridge');
-      mining.startSolo(args);
+      await mining.startSolo(args);
       changed();
     },
-    start_dual_mining(args) {
+    async start_dual_mining(args) {
       requireInstalled('bridge');
-      mining.startDual(args);
+      await mining.startDual(args);
       changed();
     },
-    stop_mining() {
-      mining.stopBridge();
+    async stop_mining() {
+      await mining.stopBridge();
       changed();
     },
     start_cpu_miner({ miningAddress }) {
@@ -224,11 +240,21 @@ export function desktopShell({ folder, network, node }: DesktopSurroundings): Sh
   }
 
   diagnostics.record('host_start', {});
-  return newShell('desktop', commands, events, async () => {
+  const shell = newShell('desktop', commands, events, async () => {
+    logs.writeAlong(0);
     engine.stop();
     localNode.stop();
-    mining.stopBridge();
     mining.stopCpu();
+    await Promise.all([mining.stopBridge(), access.close()]);
     diagnostics.close();
   });
+  return {
+    ...shell,
+    offerUpdates() {
+      const { vesh, bridge } = components.installed;
+      components.updates = { vesh, bridge };
+      changed();
+    },
+    writeLines: (perSecond) => logs.writeAlong(perSecond),
+  };
 }

@@ -1,8 +1,7 @@
-// Who else may reach the services of the simulated desktop host. In truth nobody can: it only says so.
+// Who else may reach the services of the simulated desktop host. Its local network is this machine alone.
 import { randomBytes } from 'node:crypto';
 import type { HostAccess, SelfHostStatus } from '../../src/platform/desktopHostMessages';
-import { WALLETD_PORT } from '../../src/platform/ports';
-import { Refusal } from '../http';
+import { type Call, Refusal, type Routes, type Server } from '../http';
 import type { LocalNode } from './localNode';
 
 type Shown = Pick<
@@ -10,22 +9,33 @@ type Shown = Pick<
   'wallet_access' | 'wallet_access_port' | 'wallet_public_url' | 'wallet_access_urls' | 'wallet_pairing_uris' | 'wallet_access_token'
 >;
 
-/** An example. */
-export const LAN_IP = '192.168.1.20';
+/** Opens exactly this port, or fails. */
+export type OpenPort = (port: number, routes: Routes) => Promise<Server>;
+
+interface Surroundings {
+  localNode: LocalNode;
+  /** What the wallet service answers. */
+  wallet: Routes;
+  openPort: OpenPort;
+}
+
+/** Not the wallet service's own: beside a local network on its usual ports that one is taken. */
+const FIRST_PORT = 8_810;
 
 export class Access {
-  readonly #localNode: LocalNode;
+  readonly #around: Surroundings;
   readonly #token = randomBytes(32).toString('hex');
   #choice: HostAccess['walletAccess'] = 'device';
-  #port = WALLETD_PORT;
+  #port = FIRST_PORT;
   #publicUrl = '';
+  #server: Server | undefined;
 
-  constructor(localNode: LocalNode) {
-    this.#localNode = localNode;
+  constructor(around: Surroundings) {
+    this.#around = around;
   }
 
-  set({ walletAccess, walletAccessPort, walletPublicUrl, nodeLanRpc, nodePublicP2p }: HostAccess): void {
-    const node = this.#localNode;
+  async set({ walletAccess, walletAccessPort, walletPublicUrl, nodeLanRpc, nodePublicP2p }: HostAccess): Promise<void> {
+    const node = this.#around.localNode;
     const { node_lan_rpc, node_public_p2p } = node.settings;
     if (walletAccess !== 'device' && !(walletAccessPort >= 1_024 && walletAccessPort <= 65_535)) {
       throw new Refusal(400, 'Choose a port from 1024 to 65535.');
@@ -36,10 +46,31 @@ export class Access {
     if (node.preset && (nodeLanRpc !== node_lan_rpc || nodePublicP2p !== node_public_p2p)) {
       throw new Refusal(409, 'Stop the node first.');
     }
+    await this.#serve(walletAccess === 'device' ? undefined : walletAccessPort);
     node.settings = { ...node.settings, node_lan_rpc: nodeLanRpc, node_public_p2p: nodePublicP2p };
     this.#choice = walletAccess;
     this.#port = walletAccessPort;
     this.#publicUrl = walletPublicUrl;
+  }
+
+  async #serve(port: number | undefined): Promise<void> {
+    if (port === this.#server?.port) return;
+    const { wallet, openPort } = this.#around;
+    const guarded = Object.entries(wallet).map(([route, answer]) => [route, (call: Call) => this.#admit(call) && answer!(call)]);
+    const next = port && (await openPort(port, Object.fromEntries(guarded)).catch(() => undefined));
+    if (port && !next) throw new Refusal(409, `Another program uses port ${port}.`);
+    await this.close();
+    this.#server = next || undefined;
+  }
+
+  #admit({ headers }: Call): true {
+    if (headers.authorization !== `Bearer ${this.#token}`) throw new Refusal(401, 'This access token is not valid here.');
+    return true;
+  }
+
+  async close(): Promise<void> {
+    await this.#server?.close();
+    this.#server = undefined;
   }
 
   /** `walletToken`: of the wallet that a phone gets with the pairing link; "" while it is locked. */
@@ -51,12 +82,12 @@ export class Access {
     };
     if (this.#choice === 'device') return { ...choices, wallet_access_urls: [], wallet_pairing_uris: [] };
 
-    const url = new URL(this.#choice === 'wan' ? this.#publicUrl : `https://${LAN_IP}:${this.#port}`);
+    const { origin } = this.#choice === 'wan' ? new URL(this.#publicUrl) : this.#server!;
     const secrets = `token=${this.#token}&wallet=${walletToken}&net=mainnet`;
     return {
       ...choices,
-      wallet_access_urls: [url.origin],
-      wallet_pairing_uris: walletToken ? [`vesh+https://${url.hostname}:${url.port || 443}#${secrets}`] : [],
+      wallet_access_urls: [origin],
+      wallet_pairing_uris: walletToken ? [`vesh+${origin}#${secrets}`] : [],
       wallet_access_token: this.#token,
     };
   }

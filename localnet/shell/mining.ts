@@ -1,7 +1,11 @@
 // What mines on the simulated desktop: the bridge, to which one machine connects, and the CPU miner.
 import { clock } from '../../src/platform/clock';
 import type { ControlConfig, DualMiningArgs, MiningArgs, MiningStatus } from '../../src/platform/desktopHostMessages';
-import { LOCAL_KASPA_NODE_ADDR, LOCAL_NODE_RPC_ADDR, STRATUM_PORT } from '../../src/platform/ports';
+import { readAddress } from '../../src/ledger/keys';
+import { BRIDGE_DASHBOARD_PORT, LOCAL_KASPA_NODE_ADDR, LOCAL_NODE_RPC_ADDR, STRATUM_PORT } from '../../src/platform/ports';
+import { isKaspaAddress } from '../../src/stores/paymentText';
+import { Refusal, Reply, type Server } from '../http';
+import type { OpenPort } from './hostAccess';
 import type { LocalNode } from './localNode';
 
 interface Surroundings {
@@ -10,6 +14,7 @@ interface Surroundings {
   /** Chooses who is paid for blocks from now on; null for nobody. */
   payTo: (address: string | null) => Promise<void>;
   localNode: LocalNode;
+  openPort: OpenPort;
   write: (line: string) => void;
 }
 
@@ -40,24 +45,27 @@ export class Mining {
   readonly #around: Surroundings;
   #bridge: { mode: 'solo' | 'dual'; miner: Miner } | undefined;
   #cpu: Miner | undefined;
+  #dashboard: Server | undefined;
 
   constructor(around: Surroundings) {
     this.#around = around;
   }
 
-  startSolo(args: MiningArgs & { payoutAddress: string }): void {
-    this.#startBridge('solo', args, args.payoutAddress);
+  startSolo(args: MiningArgs & { payoutAddress: string }): Promise<void> {
+    return this.#startBridge('solo', args, args.payoutAddress);
   }
 
-  startDual(args: DualMiningArgs): void {
-    this.#startBridge('dual', args, args.veshPayout);
+  async startDual(args: DualMiningArgs): Promise<void> {
+    if (!isKaspaAddress(args.kaspaPayout)) throw new Refusal(400, 'This Kaspa address cannot be paid.');
+    await this.#startBridge('dual', args, args.veshPayout);
     const { kaspaMode, kaspaNodeAddr = LOCAL_KASPA_NODE_ADDR, kaspaPayout } = args;
     const kaspa = { kaspa_mode: kaspaMode, kaspa_node_addr: kaspaNodeAddr, kaspa_payout: kaspaPayout };
     this.settings = { ...this.settings, ...kaspa };
   }
 
-  #startBridge(mode: 'solo' | 'dual', args: MiningArgs, payoutAddress: string): void {
-    this.stopBridge();
+  async #startBridge(mode: 'solo' | 'dual', args: MiningArgs, payoutAddress: string): Promise<void> {
+    requireReadable(payoutAddress);
+    await this.stopBridge();
     this.settings = {
       ...this.settings,
       stratum_port: args.stratumPort,
@@ -67,16 +75,34 @@ export class Mining {
     };
     this.#bridge = { mode, miner: this.#mineFor(payoutAddress) };
     this.#around.write(`[INFO] stratum_bridge: listening on port ${args.stratumPort}, 1 worker connected`);
+    // Another local network may have the port; then its page is shown.
+    this.#dashboard = await this.#around.openPort(BRIDGE_DASHBOARD_PORT, { 'GET /': () => this.#page() }).catch(() => undefined);
   }
 
-  stopBridge(): void {
+  /** In place of the real bridge's own. */
+  #page(): Reply {
+    const { shares_accepted, blocks_found, active_workers } = this.status;
+    const page = `<!doctype html>
+<html lang="en">
+<meta http-equiv="refresh" content="2">
+<title>Mining bridge</title>
+<style>body { margin: 2rem; color: #d5ddd7; background: #0b0f0d; font: 1rem system-ui }</style>
+<h1>Mining bridge</h1>
+<p>${active_workers} worker, ${shares_accepted} accepted shares, ${blocks_found} blocks</p>
+</html>`;
+    return new Reply(page, 'text/html', { 'Cross-Origin-Resource-Policy': 'cross-origin' });
+  }
+
+  async stopBridge(): Promise<void> {
     if (!this.#bridge) return;
+    await this.#dashboard?.close();
     this.#bridge.miner.end.abort();
     this.#bridge = undefined;
     this.#around.write('[INFO] stratum_bridge: stopped');
   }
 
   startCpu(miningAddress: string): void {
+    requireReadable(miningAddress);
     this.stopCpu();
     this.#cpu = this.#mineFor(miningAddress);
   }
@@ -139,5 +165,14 @@ export class Mining {
         return;
       }
     }
+  }
+}
+
+/** What is mined to another one is lost. */
+function requireReadable(address: string): void {
+  try {
+    readAddress(address);
+  } catch {
+    throw new Refusal(400, 'This address cannot be paid.');
   }
 }

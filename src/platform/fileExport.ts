@@ -31,7 +31,7 @@ async function share(file: File): Promise<ExportOutcome | undefined> {
   }
 }
 
-function download(file: File): 'downloaded' {
+export function download(file: File): 'downloaded' {
   const url = URL.createObjectURL(file);
   void clock.sleep(10_000).then(() => URL.revokeObjectURL(url)); // by then the browser has read it
   const link = document.createElement('a');

@@ -1,11 +1,15 @@
 import { Suspense, useEffect } from 'react';
 import { isDesktop } from '../platform/platformKind';
+import { ConnectionButton } from '../screens/connect/ConnectionButton';
 import { App } from '../screens/home/App';
+import { WalletBar } from '../screens/home/WalletBar';
+import { LanguageButton } from '../ui/LanguagePicker';
 import { navigate, useRoute } from '../ui/route';
 import { useScreenName } from '../ui/screenName';
+import { TopLine } from '../ui/TopLine';
 import { BootLoader } from './BootLoader';
 import { MainNav } from './MainNav';
-import { navEntries } from './navModel';
+import { isMainScreen, navEntries } from './navModel';
 import { screens } from './screens';
 
 const HOME = ['/', '/settings'];
@@ -27,6 +31,12 @@ export function AppRoutes() {
   return (
     <MainNav entries={entries}>
       {isHome && <App routeTab={query.get('tab')} settings={path === '/settings'} onClearRoute={clearRoute} />}
+      {Screen && isMainScreen(path) && (
+        <TopLine start={<WalletBar />}>
+          <ConnectionButton />
+          <LanguageButton compact />
+        </TopLine>
+      )}
       {Screen && (
         <Suspense fallback={<BootLoader />}>
           <Screen />

@@ -26,6 +26,11 @@ export function isCurrent(entry: string, path: string): boolean {
   return path === entry || (entry === '/explore' && path.startsWith('/explore/'));
 }
 
+/** One of those that the navigation has on some platform, or a page of it. */
+export function isMainScreen(path: string): boolean {
+  return ENTRIES.some((entry) => isCurrent(entry.path, path));
+}
+
 /** The entry that a key press asks for: Ctrl or Cmd with its digit. */
 export function shortcut(entries: readonly NavEntry[], press: KeyPress): NavEntry | undefined {
   const { ctrlKey, metaKey, altKey, shiftKey, key } = press;

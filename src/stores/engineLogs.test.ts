@@ -37,7 +37,7 @@ test('a plain web page has no engine to read', async () => {
 
 test('logs show only the beginnings of wallet tokens', () => {
   const token = 'abcdef0123456789';
-  const text = `token=${token}99 token=${token} short=abcdef012345678`;
-  const masked = 'token=abcdef…[redacted] token=abcdef…[redacted] short=abcdef012345678';
+  const text = `token=${token}99 token=${token.toUpperCase()} short=abcdef012345678`;
+  const masked = 'token=abcdef…[redacted] token=ABCDEF…[redacted] short=abcdef012345678';
   expect(scrubWalletTokens(text, [token, `${token}99`, 'abcdef012345678'])).toBe(masked);
 });

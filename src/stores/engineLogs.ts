@@ -38,5 +38,6 @@ export function filterEngineLogText(text: string): string {
 /** Whoever has a whole token can read the wallet. */
 export function scrubWalletTokens(text: string, tokens: readonly string[]): string {
   const longestFirst = tokens.filter((token) => token.length >= 16).sort((a, b) => b.length - a.length);
-  return longestFirst.reduce((masked, token) => masked.replaceAll(token, `${token.slice(0, 6)}…[redacted]`), text);
+  if (longestFirst.length === 0) return text;
+  return text.replace(new RegExp(longestFirst.join('|'), 'gi'), (token) => `${token.slice(0, 6)}…[redacted]`);
 }

@@ -9,6 +9,8 @@ export function Filters({ children }: { children: ReactNode }) {
 
 interface SearchFieldProps {
   label: string;
+  /** The label, when left out. */
+  placeholder?: string;
   /** Whoever opened this wants to search. */
   takesFocus?: boolean;
   value: string;
@@ -16,13 +18,13 @@ interface SearchFieldProps {
 }
 
 /** Waits as an icon where room is short. */
-export function SearchField({ label, takesFocus, value, onChange }: SearchFieldProps) {
+export function SearchField({ label, placeholder = label, takesFocus, value, onChange }: SearchFieldProps) {
   return (
     <label className="search">
       <Icon of={Search} />
       <input
         aria-label={label}
-        placeholder={label}
+        placeholder={placeholder}
         // oxlint-disable-next-line jsx-a11y/no-autofocus -- only where it is asked for
         autoFocus={takesFocus}
         value={value}
