@@ -4,12 +4,12 @@ import { loadDesktopConfig, setNodeSource } from '../../connection/desktopConfig
 import '../../i18n/en/pages';
 import { friendlyError } from '../../i18n/serverErrors';
 import { useT } from '../../i18n/translate';
+import { trimTrailingZeros } from '../../ledger/amounts';
 import type { ControlConfig, DownloadProgress, NodePreset, NodeStatus, WalletdStatus } from '../../platform/desktopHostMessages';
 import { isDesktop } from '../../platform/platformKind';
 import { LOCAL_NODE_P2P_PORT, LOCAL_NODE_RPC_ADDR, LOCAL_NODE_RPC_PORT } from '../../platform/ports';
 import { desktopServices } from '../../stores/desktopServices';
 import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
-import { trimTrailingZeros } from '../../ui/amountInput';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { Figure } from '../../ui/Figure';
