@@ -37,8 +37,16 @@ export function cacheStatus(status: WalletStatus, token?: string): void {
   const telling = TELLING.map((name) => status[name]).join('|');
   const last = lastWrites.get(key);
   if (last?.telling === telling && ageMs(last.at) < REWRITE_AFTER_MS) return;
-  setStored(key, JSON.stringify(status));
+  setStored(key, JSON.stringify({ ...status, ...scanBefore(status) }));
   lastWrites.set(key, { telling, at: clock.now() });
+}
+
+/** A service that still opens the wallet says nothing of its scan, which goes on where it stood. */
+function scanBefore({ loading, scanned_blocks: scanned }: WalletStatus): Partial<WalletStatus> {
+  const before = loading && !scanned ? cachedStatus() : undefined;
+  if (!before?.scanned_blocks || !before.chain_len) return {};
+  const { scanned_blocks, chain_len, birthday } = before;
+  return { scanned_blocks, chain_len, ...(birthday !== undefined && { birthday }) };
 }
 
 /** Without what was true only at that moment: an error, and how far a preparation had come. */

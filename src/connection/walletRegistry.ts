@@ -111,7 +111,7 @@ export function removeWallet(token: string): void {
 
 export function selectWallet(token: string): void {
   const previous = activeWalletToken();
-  if (previous && previous !== token) setStored(PREVIOUS_KEY, previous);
+  if (previous && previous !== token && !removedWalletTokens().includes(previous)) setStored(PREVIOUS_KEY, previous);
   setActiveWalletToken(token);
 }
 

@@ -251,6 +251,14 @@ describe('the last status', () => {
     expect(cachedStatus()).toEqual({ ...status, warming: false, error: null });
   });
 
+  test('still says how far the chain was read, while a service opens the wallet and does not', () => {
+    cacheStatus({ ...status, scanned_blocks: 700, chain_len: 900, birthday: 100 });
+    cacheStatus({ ...status, loading: true, synced: false, scanned_blocks: 0, chain_len: 0 });
+    expect(cachedStatus()).toMatchObject({ loading: true, scanned_blocks: 700, chain_len: 900, birthday: 100 });
+    cacheStatus({ ...status, synced: true, scanned_blocks: 0 });
+    expect(cachedStatus()?.scanned_blocks).toBe(0);
+  });
+
   test('belongs to its wallet', () => {
     selectWallet(A);
     cacheStatus(status);

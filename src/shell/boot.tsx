@@ -180,7 +180,8 @@ async function loadFirstScreen({ locked, askNode, pendingWatch }: MainRootProps)
   }
 }
 
-const hasWallet = () => listWallets().length > 0 || cachedStatus() !== undefined || activeWalletToken() !== undefined;
+/** A token alone is none: the first request of a device makes one. */
+const hasWallet = () => listWallets().length > 0 || cachedStatus() !== undefined;
 
 function gateProps(locked: boolean, isNew: boolean): Omit<MainRootProps, 'pendingWatch'> {
   if (!isNew && nodeChoicePending()) markNodeChoiceMade();

@@ -1,6 +1,7 @@
 // Takes a wallet off this device, with all that is known of it.
 import { forgetDesktopWallet } from '../connection/desktopConfig';
-import { listWallets, removeWallet, selectWallet } from '../connection/walletRegistry';
+import { createWallet, listWallets, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { activeWalletToken } from '../connection/walletTokens';
 import { getWalletAccount, removeDeviceMnemonic } from '../custody/accounts';
 import { getBackupPending } from '../custody/backupPending';
 import { findSeedForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
@@ -32,6 +33,16 @@ export async function eraseWallet(token: string): Promise<void> {
   }
   if (next) selectWallet(next.token);
   await wiped;
+}
+
+/** Makes another wallet the current one, a new one without a token. The page is to be loaded again. */
+export function changeWallet(token?: string): void {
+  const former = activeWalletToken();
+  // While it is just being made it isn't listed, and would be out of reach with all its keys.
+  if (former) upsertWallet(former);
+  dropUnusedWallet(former);
+  if (token) selectWallet(token);
+  else createWallet();
 }
 
 /** A wallet that was added, and never made, need not stay in the list when another one is chosen. */

@@ -11,10 +11,21 @@ export function estimateDaaScore(now = clock.now()): number {
   return Math.max(0, Math.floor(KNOWN.daa + (now - KNOWN.at) / 1_000));
 }
 
+/** When a day began where the user is; NaN for what is no year-month-day. */
+export function startOfDay(date: string): number {
+  const [, year, month, day] = /^(\d{4,})-(\d{2})-(\d{2})$/.exec(date) ?? [];
+  return new Date(Number(year), Number(month) - 1, Number(day)).getTime();
+}
+
+/** The day that it is where the user is: year-month-day. */
+export function today(): string {
+  const now = new Date(clock.now());
+  return [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) => String(part).padStart(2, '0')).join('-');
+}
+
 /** `date`: year-month-day. 0, the whole chain, when it says nothing. */
 export function birthdayFromDate(date: string, currentDaa: number, now = clock.now()): number {
-  const [, year, month, day] = /^(\d{4,})-(\d{2})-(\d{2})$/.exec(date) ?? [];
-  const elapsed = Math.floor((now - new Date(Number(year), Number(month) - 1, Number(day)).getTime()) / 1_000);
+  const elapsed = Math.floor((now - startOfDay(date)) / 1_000);
   if (!(elapsed > 0)) return 0;
   const base = currentDaa > 0 ? currentDaa : estimateDaaScore(now) - DAY_S;
   return Math.max(0, Math.floor(base - elapsed - MARGIN_S));

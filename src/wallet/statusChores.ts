@@ -7,6 +7,7 @@ import { upsertWallet } from '../connection/walletRegistry';
 import { addressBirthday, earliestBirthday, setBirthday, walletBirthday } from '../custody/birthdays';
 import { ensureSigner } from '../custody/signer';
 import { clock } from '../platform/clock';
+import { engineBusy } from '../stores/engineBusy';
 import { saveLastKnown } from '../stores/lastKnown';
 import { addLocalReceipt, forgetLocalReceipts, loadLastFinalBalance, saveLastFinalBalance } from '../stores/localReceipts';
 import { engineKeepAlive, ensureEmbedded } from '../stores/phoneService';
@@ -61,7 +62,8 @@ export class StatusChores {
 
   /** A public node that stays away is left for another one. */
   #watchNode({ node_connected }: WalletStatus): void {
-    this.#nodeDownPolls = node_connected || !embeddedChosen() ? 0 : this.#nodeDownPolls + 1;
+    // The other node means another start of the service, which a payment under way would not survive.
+    this.#nodeDownPolls = node_connected || !embeddedChosen() || engineBusy() ? 0 : this.#nodeDownPolls + 1;
     if (this.#nodeDownPolls < NODE_SWITCH_POLLS) return;
     this.#nodeDownPolls = 0;
     if (rotatePublicNode()) void ensureEmbedded().catch(() => {}); // tried again with the next node

@@ -326,6 +326,23 @@ test.for<[string, () => unknown, number]>([
   expect(given.every((one) => one.token === token)).toBe(true);
 });
 
+test.for([
+  ['a service elsewhere is not to blame', BASE, ['wallet, stalled', true]],
+  ['a service on this device needs none', 'http://127.0.0.1:8501', ['out of reach', false]],
+] as const)('without a network %s', async ([, base, expected]) => {
+  setWalletdBase(base);
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  await open(here);
+  service.answer = 'down';
+  await clock.pass(60_000);
+  expect([screen(), loop.view().offline]).toEqual(expected);
+  onLine.mockReturnValue(true);
+  service.answer = here;
+  window.dispatchEvent(new Event('online'));
+  await clock.pass(0);
+  expect([screen(), loop.view().offline]).toEqual(['wallet', false]);
+});
+
 test('a hidden page asks twice a minute, and its failures do not count', async () => {
   await open(here);
   hide(true);
@@ -421,6 +438,9 @@ describe('on a phone', () => {
     await open(here);
     await clock.pass(21_000);
     service.answer = { ...here, node_connected: false };
+    setEngineBusy(true);
+    await clock.pass(60_000); // a payment under way needs the service as it is
+    setEngineBusy(false);
     await clock.pass(5_000);
     expect(starts).toEqual(['one.example:16110']);
     await clock.pass(1_000);

@@ -2,6 +2,7 @@
 // judges how many failures mean that it is gone.
 import { chainSourceSwitching } from '../connection/chainSwitch';
 import { requestCheckpoint, walletdApi } from '../connection/endpoints';
+import { serviceInUse } from '../connection/serviceInUse';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { cachedStatus, cacheStatus } from '../connection/statusCache';
 import { abortWalletdRequests } from '../connection/transport';
@@ -41,6 +42,8 @@ export interface WalletView {
   tokenRejected: boolean;
   /** Some failures in a row, not enough yet to give up. */
   stalled: boolean;
+  /** The device itself has no network, which the service needs. */
+  offline: boolean;
   /** The service has lost the wallet, and this device can't register it again by itself. */
   recover: boolean;
 }
@@ -179,6 +182,7 @@ export class StatusLoop {
       failure: undefined,
       tokenRejected: false,
       stalled: false,
+      offline: false,
       recover: !answer.has_wallet && !this.#startsOver && (recover || this.#view.recover),
     });
     if (isJudged) this.#chores.do(answer, walletToken, isHidden);
@@ -187,6 +191,12 @@ export class StatusLoop {
   #fail(error: unknown): void {
     notePollFailure(kindOf(error));
     if (document.hidden) return;
+    const offline = !navigator.onLine && isElsewhere();
+    if (offline) {
+      // Says nothing about the service, and asking for another one would not help.
+      this.#show({ offline, stalled: true });
+      return;
+    }
     this.#failures += 1;
     const isPhone = embeddedChosen();
     const isLenient = engineBusy() || chainSourceSwitching();
@@ -197,6 +207,7 @@ export class StatusLoop {
     const tolerance = toleranceOf({ timedOut: hasFlag(error, 'timedOut'), unauthorized, isLenient, isRestarting });
     const isGone = this.#failures >= tolerance;
     this.#show({
+      offline,
       stalled: this.#view.stalled || (this.#failures >= STALLED_FAILURES && !isLenient && !isRestarting),
       ...(isGone && { reachable: false, failure: messageOf(error), tokenRejected: unauthorized }),
     });
@@ -273,8 +284,11 @@ function firstView(): WalletView {
   const status = cachedStatus() ?? answerAhead ?? undefined;
   answerAhead = null;
   const reachable = status ? true : undefined;
-  return { status, reachable, failure: undefined, tokenRejected: false, stalled: false, recover: false };
+  return { status, reachable, failure: undefined, tokenRejected: false, stalled: false, offline: false, recover: false };
 }
+
+/** One that runs on this device needs no network to answer. */
+const isElsewhere = () => serviceInUse() !== 'browser' && !isLocalWalletd();
 
 /** As it was when it was last looked at. */
 const knownWallet = (walletToken: string) => listWallets().find(({ token }) => token === walletToken);

@@ -84,6 +84,7 @@ describe('a service that forgets the wallet', () => {
 test('a screen is drawn again only for what it shows', () => {
   expect(sameStatus(here, { ...here, updated_unix: 5, scanned_blocks: 7 })).toBe(true);
   expect(sameStatus(here, { ...here, balance_tv: '1' })).toBe(false);
+  expect(sameStatus(here, { ...here, network: 'testnet' })).toBe(false); // whose coins are never spent
   expect(sameStatus({ ...here, synced: false }, { ...here, synced: false, scanned_blocks: 7 })).toBe(false);
   expect(sameStatus(gone, { ...gone, daa_score: 7 })).toBe(false);
 });

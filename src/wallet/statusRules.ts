@@ -137,6 +137,7 @@ const SHOWN = [
   'history_from_daa',
   'watch_only',
   'private_sends',
+  'network',
 ] as const satisfies (keyof WalletStatus)[];
 const SHOWN_WHILE_SCANNING = ['scanned_blocks', 'chain_len', 'blocks_behind'] as const;
 

@@ -112,6 +112,15 @@ test('an own payment shows at once, and its open detail counts on when the servi
   expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
+test('while the chain is read nobody is told that there is nothing, and what was found shows at once', async () => {
+  const { host, change } = await show({ synced: false });
+  expect(host.textContent).not.toMatch(/Nothing yet|Recover/);
+  rows = [row(1)];
+  await change({ synced: true });
+  await happen(() => time.pass(0));
+  expect(countRows()).toBe(1);
+});
+
 test('a private label is kept, and shows in the list', async () => {
   rows = [row(1)];
   const { host } = await show();

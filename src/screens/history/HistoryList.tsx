@@ -1,6 +1,6 @@
 import Check from 'lucide-react/icons/check';
 import { lazy, memo, Suspense, useMemo, useState } from 'react';
-import { browserWallet } from '../../connection/browserWallet';
+import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
@@ -65,7 +65,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
   const [selected, setSelected] = useState<HistoryEntry>();
   const watched = { synced, showsAll, arrivingVesh, leavingVesh };
-  const { page, newest, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(watched);
+  const { page, newest, isWhole, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(watched);
   const older = useTask();
   const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);
   const words = useOwnWords();
@@ -74,17 +74,18 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
   const title = <h2 className="unseen">{t('history.title')}</h2>;
 
   if (entries.length === 0) {
+    const isEmpty = isWhole && synced;
     return (
       <div className="pane">
         {title}
         {arrivingNotice}
-        {!page && <RowsToCome />}
-        {page && !arrivingNotice && (
+        {!isEmpty && !recovering && <RowsToCome />}
+        {(isEmpty || recovering) && !arrivingNotice && (
           <Empty>
             <p role="status">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
           </Empty>
         )}
-        {page && !recovering && !browserWallet()?.isOn() && (
+        {isEmpty && !recovering && serviceInUse() !== 'browser' && (
           <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} foundNothing onStarted={startRecovery} />
         )}
       </div>

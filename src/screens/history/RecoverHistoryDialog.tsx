@@ -8,6 +8,7 @@ import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { RadioRows } from '../../ui/RadioRows';
 import { Sheet } from '../../ui/Sheet';
+import { startOfDay } from '../../wallet/birthdays';
 import { birthdayOf, refusedStart } from '../wallets/scanStart';
 import { StartDate, StartHeight } from '../wallets/StartOfScan';
 
@@ -33,7 +34,7 @@ export function RecoverHistoryDialog({ daaScore, known = 0, onConfirm, onCancel 
   // The service forgets what lies before the start: a wallet with older coins would lose them.
   const start = Math.min(wanted, known || wanted);
   // Of a date before the chain began, all of it is read.
-  const isTyped = Number(typed.height) > 0 || Date.parse(typed.date) < clock.now();
+  const isTyped = Number(typed.height) > 0 || startOfDay(typed.date) < clock.now();
 
   const option = (value: typeof choice, title: string, hint: string) => ({
     value,

@@ -25,6 +25,7 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
+  vi.unstubAllEnvs();
   vi.unstubAllGlobals();
   replaceClock();
 });
@@ -63,6 +64,14 @@ test.for<[known: number, typed: [field: string, text: string][], says: string, s
   expect(button('Agree').disabled).toBe(start === undefined);
   await press('Agree');
   expect(onConfirm.mock.calls).toEqual(start === undefined ? [] : [[start || undefined]]);
+});
+
+test('today can be chosen as soon as it has begun where the user is', async () => {
+  vi.stubEnv('TZ', 'Pacific/Auckland');
+  time = new TestClock(new Date(2026, 0, 11, 1).getTime());
+  await renderPage(<RecoverHistoryDialog daaScore={1_000_000} known={827_200} onConfirm={() => {}} onCancel={() => {}} />);
+  await type(DATE, '2026-01-11');
+  expect([button('Agree').disabled, document.querySelector<HTMLInputElement>(DATE)!.max]).toEqual([false, '2026-01-11']);
 });
 
 test('a rescan starts where the wallet does, or at the start of the chain', async () => {

@@ -20,6 +20,8 @@ interface HistoryPages {
   page: HistoryPage | undefined;
   /** The last answer, with the confirmations of the moment. */
   newest: HistoryPage | undefined;
+  /** Asked for when the chain had been read: when it lists nothing, there is nothing. */
+  isWhole: boolean;
   askOlder: (offset: number) => Promise<HistoryPage>;
   loadOlder: () => Promise<void>;
   /** After a rescan, until the history is back. */
@@ -28,9 +30,9 @@ interface HistoryPages {
 }
 
 interface Watched {
-  synced: boolean;
   showsAll: boolean;
   /** When one of these changes, there may be something new to list. */
+  synced: boolean;
   arrivingVesh: number;
   leavingVesh: number;
 }
@@ -40,6 +42,7 @@ export function useHistoryPages({ synced, showsAll, arrivingVesh, leavingVesh }:
   const [token] = useState(historyToken); // a change of wallet loads the page again
   const [newest, setNewest] = useState(() => historyCache.get(token));
   const [page, setPage] = useState(newest);
+  const [isWhole, setWhole] = useState(false);
   if (newest && newest !== page && !(page && sameHistory(page, newest))) setPage(newest);
   useEffect(() => {
     if (newest) historyCache.set(token, newest);
@@ -57,7 +60,9 @@ export function useHistoryPages({ synced, showsAll, arrivingVesh, leavingVesh }:
       try {
         const patienceMs = recovering ? LONG_CALL_TIMEOUT_MS : undefined;
         const answer = await walletdApi.history(showsAll ? HISTORY_LIMIT_ALL : HISTORY_LIMIT, patienceMs);
-        if (!end.signal.aborted) setNewest((held) => withNewestPage(held, answer));
+        if (end.signal.aborted) return;
+        setNewest((held) => withNewestPage(held, answer));
+        setWhole(synced);
       } catch {
         // What is shown stays, and is asked for again soon.
       }
@@ -69,7 +74,7 @@ export function useHistoryPages({ synced, showsAll, arrivingVesh, leavingVesh }:
       end.abort();
       document.removeEventListener('visibilitychange', askInTurn);
     };
-  }, [token, showsAll, recovering, arrivingVesh, leavingVesh]);
+  }, [token, synced, showsAll, recovering, arrivingVesh, leavingVesh]);
 
   async function askOlder(offset: number): Promise<HistoryPage> {
     if (historyToken() !== token) throw new Error(t('history.incomplete'));
@@ -81,7 +86,7 @@ export function useHistoryPages({ synced, showsAll, arrivingVesh, leavingVesh }:
     const older = await askOlder(olderOffset(newest));
     setNewest((held) => held && withOlderPage(held, older));
   }
-  return { page, newest, askOlder, loadOlder, recovering, startRecovery };
+  return { page, newest, isWhole, askOlder, loadOlder, recovering, startRecovery };
 }
 
 function useRecovery(synced: boolean, hasRows: boolean) {

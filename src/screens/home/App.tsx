@@ -4,6 +4,7 @@ import { embeddedChosen } from '../../connection/phoneServiceSettings';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { adoptDeviceMnemonic } from '../../custody/accounts';
 import { getDeviceSeed, seedMatchesAddress } from '../../custody/deviceSeeds';
+import '../../i18n/en/additions';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
@@ -134,7 +135,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   }
 
   function body() {
-    if (reachable === undefined && !status) return <Connecting />;
+    if (reachable === undefined && !status) return <Connecting offline={view.offline} />;
     if (!reachable) return <WalletdSetup error={view.failure ?? ''} tokenRejected={view.tokenRejected} />;
     if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
     if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={() => loop.startOver()} />;
@@ -150,7 +151,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
         </main>
       );
     }
-    const rest = { txs, tab, justSent, stalled: view.stalled, onTab: show, onSendAnother: sendTo, onRefresh: () => void loop.poll() };
+    const rest = { txs, tab, justSent, stalled: view.stalled, offline: view.offline, onTab: show, onSendAnother: sendTo, onRefresh: () => void loop.poll() };
     return <Dashboard status={status} {...rest} />;
   }
 
@@ -187,7 +188,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   );
 }
 
-function Connecting() {
+function Connecting({ offline = false }: { offline?: boolean }) {
   const t = useT();
   return (
     <main className="page split opening">
@@ -195,7 +196,7 @@ function Connecting() {
       <section className="stack stack-close" role="status">
         <h1 className="display">{t('app.connectTitle')}</h1>
         <p className="quiet">
-          {t('app.connectPillZk')} · {t('app.connectPillSync')}
+          {offline ? t('status.deviceOffline') : `${t('app.connectPillZk')} · ${t('app.connectPillSync')}`}
         </p>
       </section>
     </main>

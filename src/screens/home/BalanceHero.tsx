@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { browserWallet } from '../../connection/browserWallet';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { cachedStatus } from '../../connection/statusCache';
+import '../../i18n/en/additions';
 import '../../i18n/en/app-shell';
 import '../../i18n/en/status';
 import { languageTag } from '../../i18n/languages';
@@ -38,10 +39,12 @@ interface BalanceHeroProps {
   txs: readonly LocalTx[];
   /** The service has not answered for a few seconds. */
   stalled: boolean;
+  /** The device has no network. */
+  offline: boolean;
   onManageNotes?: (() => void) | undefined;
 }
 
-export function BalanceHero({ status, txs, stalled, onManageNotes }: BalanceHeroProps) {
+export function BalanceHero({ status, txs, stalled, offline, onManageNotes }: BalanceHeroProps) {
   const lastKnown = loadLastKnown();
   const warming = useStickyFlag(status.warming === true, 6_000);
   const warmingSeconds = useElapsedSeconds(warming);
@@ -57,7 +60,7 @@ export function BalanceHero({ status, txs, stalled, onManageNotes }: BalanceHero
       warmingSeconds,
     }),
   );
-  const props = { status, shown, lastKnown: lastKnown?.balanceTv };
+  const props = { status, shown, offline, lastKnown: lastKnown?.balanceTv };
   return isRebuilding(status, lastKnown) ? (
     <Rebuilding {...props} />
   ) : (
@@ -70,11 +73,12 @@ const grouped = (count: number) => count.toLocaleString(languageTag(currentLangu
 interface FaceProps {
   status: WalletStatus;
   shown: StatusPresentation;
+  offline: boolean;
   lastKnown: number | undefined;
 }
 
 /** While the balance is found from the start, or after it was lost. */
-function Rebuilding({ status, shown, lastKnown }: FaceProps) {
+function Rebuilding({ status, shown, offline, lastKnown }: FaceProps) {
   const t = useT();
   const hidden = useHideBalances();
   const place = scanPlace(status, cachedStatus());
@@ -95,11 +99,15 @@ function Rebuilding({ status, shown, lastKnown }: FaceProps) {
           />
         }
       >
-        <Status tone="busy">
-          {lastKnown !== undefined && t('balanceHero.lastConfirmed')}
-          {shown.label}
-          {shown.pctFine && ` · ${shown.pctFine}`}
-        </Status>
+        {offline ? (
+          <Offline />
+        ) : (
+          <Status tone="busy">
+            {lastKnown !== undefined && t('balanceHero.lastConfirmed')}
+            {shown.label}
+            {shown.pctFine && ` · ${shown.pctFine}`}
+          </Status>
+        )}
         <p className="note">
           {shown.detail} {t('balanceHero.keepsGoing')}
         </p>
@@ -127,7 +135,7 @@ interface KnownProps extends FaceProps {
   onManageNotes: (() => void) | undefined;
 }
 
-function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: KnownProps) {
+function Known({ status, shown, offline, txs, stalled, etaSeconds, onManageNotes }: KnownProps) {
   const t = useT();
   const hidden = useHideBalances();
   const price = usePrice();
@@ -160,7 +168,7 @@ function Known({ status, shown, txs, stalled, etaSeconds, onManageNotes }: Known
           )
         }
       >
-        <StatusLine shown={shown} stalled={stalled} />
+        {offline ? <Offline /> : <StatusLine shown={shown} stalled={stalled} />}
         {shown.phase === 'almost-ready' && <p className="note">{shown.detail}</p>}
         <Movements status={status} txs={txs} balance={balance} shown={shown} />
         {isSyncing && !status.synced && (
@@ -200,6 +208,15 @@ function StatusLine({ shown, stalled }: { shown: StatusPresentation; stalled: bo
     return <Status tone="busy">{[words, shown.eta].filter(Boolean).join(' · ')}</Status>;
   }
   return stalled ? <Status tone="stale">{t('balanceHero.notUpdating')}</Status> : <Status tone="ready">{shown.label}</Status>;
+}
+
+function Offline() {
+  const t = useT();
+  return (
+    <Status tone="stale">
+      {t('status.deviceOffline')} · {t('balanceHero.notUpdating')}
+    </Status>
+  );
 }
 
 interface MovementsProps {

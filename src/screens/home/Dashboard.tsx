@@ -27,6 +27,7 @@ interface DashboardProps {
   status: WalletStatus;
   txs: readonly LocalTx[];
   stalled: boolean;
+  offline: boolean;
   tab: WalletTab;
   onTab: (tab: WalletTab) => void;
   /** The first transaction of the last payment. */
@@ -36,7 +37,7 @@ interface DashboardProps {
   onRefresh: () => void;
 }
 
-export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
+export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
   const t = useT();
   const isViewOnly = isWatchOnlyWallet();
   const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
@@ -55,6 +56,7 @@ export function Dashboard({ status, txs, stalled, tab, onTab, justSent, onSendAn
           status={status}
           txs={txs}
           stalled={stalled}
+          offline={offline}
           onManageNotes={canManage ? () => setManaging(true) : undefined}
         />
         <div className="keys doing">

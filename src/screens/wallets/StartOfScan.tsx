@@ -1,7 +1,7 @@
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
-import { clock } from '../../platform/clock';
 import { Hint, TextField } from '../../ui/Field';
+import { today } from '../../wallet/birthdays';
 import type { ScanStart } from './scanStart';
 
 interface StartProps {
@@ -28,7 +28,7 @@ export function StartDate({ start, onChange, label, hint }: StartProps & { label
     <TextField
       label={label}
       type="date"
-      max={new Date(clock.now()).toISOString().slice(0, 10)}
+      max={today()}
       value={start.date}
       onChange={(date) => onChange({ date, height: '' })}
       hint={hint && <Hint>{hint}</Hint>}

@@ -1,11 +1,11 @@
 import { type FormEvent, useState } from 'react';
-import { createWallet, selectWallet, setWalletLabel, useWallets, type WalletRegistryEntry } from '../../connection/walletRegistry';
+import { setWalletLabel, useWallets, type WalletRegistryEntry } from '../../connection/walletRegistry';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { getWalletAccount } from '../../custody/accounts';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
-import { eraseWallet } from '../../stores/eraseWallet';
+import { changeWallet, eraseWallet } from '../../stores/eraseWallet';
 import { Button } from '../../ui/Button';
 import { ConfirmDialog } from '../../ui/ConfirmDialog';
 import { Dialog } from '../../ui/Dialog';
@@ -42,7 +42,7 @@ export function WalletList() {
                 setDialog('rename');
                 return;
               }
-              selectWallet(wallet.token);
+              changeWallet(wallet.token);
               reload();
             }}
           />
@@ -58,7 +58,7 @@ export function WalletList() {
         kind={canAdd ? undefined : 'primary'}
         disabled={busy}
         onClick={() => {
-          createWallet();
+          changeWallet();
           reload();
         }}
       >

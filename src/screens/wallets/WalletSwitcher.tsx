@@ -1,10 +1,10 @@
-import { createWallet, selectWallet, useWallets, type WalletRegistryEntry } from '../../connection/walletRegistry';
+import { useWallets, type WalletRegistryEntry } from '../../connection/walletRegistry';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { getWalletAccount } from '../../custody/accounts';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
-import { dropUnusedWallet } from '../../stores/eraseWallet';
+import { changeWallet } from '../../stores/eraseWallet';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { ErrorText } from '../../ui/Field';
@@ -25,13 +25,11 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
 
   function choose(token: string): void {
     if (token === active) return;
-    selectWallet(token);
-    dropUnusedWallet(active);
+    changeWallet(token);
     reload();
   }
   function addSeparate(): void {
-    dropUnusedWallet(active);
-    createWallet();
+    changeWallet();
     reload();
   }
 
