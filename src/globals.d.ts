@@ -9,6 +9,7 @@ interface ImportMetaEnv {
   readonly VITE_PRICE_FEED?: string;
   readonly VITE_DOWNLOADS?: string;
   readonly VITE_CHAIN_FILES?: string;
+  readonly VITE_CHAIN_MIRROR?: string;
   readonly VITE_PUBLIC_NODES?: string;
   readonly VITE_FORMER_PUBLIC_NODES?: string;
   readonly VITE_ORBOT_PLAY_STORE?: string;

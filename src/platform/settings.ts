@@ -19,6 +19,10 @@ export const settings = {
   downloads: address(import.meta.env.VITE_DOWNLOADS),
   /** Folder of files with the chain's history, without a "/" at its end: wallet services catch up faster with them. */
   chainFiles: address(import.meta.env.VITE_CHAIN_FILES),
+  /** Hosts of the same files for the wallet that runs in this browser, in the order to try them. */
+  chainMirrors: [address(import.meta.env.VITE_CHAIN_MIRROR), address(import.meta.env.VITE_CHAIN_FILES)].filter(Boolean),
+  /** The network's public key, in hexadecimal: it signs those files. */
+  networkKey: import.meta.env.VITE_NETWORK_KEY ?? '',
   /** Nodes that a phone's own wallet service may use (host:port), the first by default; and those of former releases. */
   publicNodes: list(import.meta.env.VITE_PUBLIC_NODES),
   formerPublicNodes: list(import.meta.env.VITE_FORMER_PUBLIC_NODES),
