@@ -26,7 +26,7 @@ export interface ControlActions {
 }
 
 export interface Trouble {
-  /** A part of what is asked, such as "POST /daemon/api/wallet/submit" or "/api/status". /control has no trouble. */
+  /** A part of what is asked, such as "POST /daemon/api/wallet/submit" or "/tree?block". /control has no trouble. */
   route: string;
   /** How often; once when left out. */
   times?: number;
@@ -37,6 +37,12 @@ export interface Trouble {
   body?: string | object;
   /** The connection breaks after so many bytes of the answer. */
   cutAfter?: number;
+  /** One byte of the answer is another one. */
+  changed?: boolean;
+  /** The answer comes this slowly. */
+  bytesPerSecond?: number;
+  /** The answer has no end. */
+  endless?: boolean;
   /** Whether a replaced or broken answer comes before the route has done its work, which then stays undone, or after. */
   when?: 'before' | 'after';
 }

@@ -10,7 +10,7 @@ import { testNetwork } from './testNetwork';
 await ledgerReady;
 const secret = new Uint8Array(32).fill(7);
 const module = engineModule({ networkKey: toHex(verifierKey(secret)) });
-const { browser, shop, control } = await testNetwork({ secret, firstBlocks: 4_100, fileBlocks: 2_000 });
+const { browser, shop, control } = await testNetwork({ secret, firstBlocks: 4_100, fileBlocks: 500 });
 
 const get = (path: string) => fetch(browser + path);
 const json = async <Answer>(path: string) => (await (await get(path)).json()) as Answer;
@@ -63,7 +63,7 @@ test('a refused payment comes with a plain reason', async () => {
 test('no chain file holds blocks that were taken back', async () => {
   const files = async () => (await (await get('/shielded-chain/manifest-v2.json')).text()).match(/\d+\.chain/g);
   expect(await files()).toEqual(['0.chain']);
-  await control('takeBack', { count: 4_000 });
+  await control('takeBack', { count: 5_300 });
   expect(await files()).toBeNull();
   expect((await get('/shielded-chain/0.chain')).status).toBe(404);
 });

@@ -42,14 +42,17 @@ export function gatewayRoutes(node: Node): Routes {
   };
 }
 
-/** The older blocks in files of `fileBlocks` that any host could serve. The newest ones are left to the gateway. */
+/** The newest blocks, as many as so many files hold, are left to the gateway. */
+const FILES_LEFT_OUT = 10;
+
+/** The older blocks in files of `fileBlocks` that any host could serve. */
 export function mirrorRoutes(node: Node, networkSecret: Bytes, fileBlocks: number): Routes {
   const segments: Segment[] = [];
   const fileOf = (index: number) => node.fileOf(index * fileBlocks + 1, (index + 1) * fileBlocks);
 
   function withNewest(): Segment[] {
     while (segments.length > 0 && node.scoreOf(segments.at(-1)!.to.block) === undefined) segments.pop(); // taken back
-    while ((segments.length + 2) * fileBlocks <= node.tip) {
+    while ((segments.length + 1 + FILES_LEFT_OUT) * fileBlocks <= node.tip) {
       const index = segments.length;
       const bytes = fileOf(index);
       const ends = [index, index + 1].map((end) => node.record(end * fileBlocks)) as [TreeRecord, TreeRecord];

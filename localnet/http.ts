@@ -1,6 +1,7 @@
 // The servers of the local network: routes, bodies, errors, and the trouble that tests ask for.
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { once } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Trouble } from './control';
 
@@ -146,9 +147,9 @@ async function serve(request: IncomingMessage, response: ServerResponse, routes:
   };
 
   // Whoever asked for trouble must be able to end it.
-  const trouble = pathname === '/control' ? undefined : troubles.take(route);
+  const trouble = pathname === '/control' ? undefined : troubles.take(route + search);
   const reply = trouble ? await meet(trouble, work) : await work();
-  await send(response, reply, trouble?.cutAfter);
+  await send(response, reply, trouble);
 }
 
 /** "" for what is no address. */
@@ -220,13 +221,18 @@ async function meet(trouble: Trouble, work: () => Promise<Reply>): Promise<Reply
   return json({ ...JSON.parse(reply.body), ...body }, reply.status);
 }
 
-async function send(response: ServerResponse, { body, headers, status }: Reply, cutAfter?: number): Promise<void> {
+async function send(response: ServerResponse, { body, headers, status }: Reply, trouble?: Trouble): Promise<void> {
+  const { cutAfter, changed, bytesPerSecond, endless } = trouble ?? {};
   if (cutAfter === 0) {
     response.destroy();
     return;
   }
-  const whole = typeof body === 'string' ? Buffer.from(body) : body;
-  if (whole instanceof Uint8Array) {
+  let whole = typeof body === 'string' ? Buffer.from(body) : body;
+  if (changed && whole instanceof Uint8Array) {
+    whole = Uint8Array.from(whole); // the answer itself may be needed again
+    whole[whole.length >> 1]! ^= 1;
+  }
+  if (whole instanceof Uint8Array && !bytesPerSecond && !endless) {
     // To be cut off, even a short answer must promise more than comes.
     const promised = cutAfter === undefined ? whole.length : Math.max(whole.length, cutAfter) + 1;
     response.writeHead(status, status === 204 ? {} : { ...headers, 'Content-Length': promised });
@@ -235,8 +241,22 @@ async function send(response: ServerResponse, { body, headers, status }: Reply, 
     return;
   }
   response.writeHead(status, headers);
-  for await (const part of whole) response.write(part);
+  const parts = whole instanceof Uint8Array ? partsOf(whole, bytesPerSecond, endless) : whole;
+  const closed = new Promise((done) => response.once('close', done));
+  for await (const part of parts) {
+    if (!response.write(part)) await Promise.race([once(response, 'drain'), closed]);
+    if (response.destroyed) return;
+  }
   response.end();
+}
+
+async function* partsOf(whole: Uint8Array, bytesPerSecond = Infinity, endless = false): AsyncGenerator<Uint8Array> {
+  const [most, pauseMs] = [65_536, 100];
+  const step = Math.min(most, Math.ceil((bytesPerSecond * pauseMs) / 1_000));
+  for (let at = 0; at < whole.length || endless; at += step) {
+    yield at < whole.length ? whole.subarray(at, at + step) : new Uint8Array(step);
+    if (step < most) await sleep(pauseMs, undefined, { ref: false });
+  }
 }
 
 /** The body as a JSON object. */
@@ -265,7 +285,7 @@ export function countOf(fields: Record<string, unknown>, name: string, fallback?
 
 export function troubleOf(fields: Record<string, unknown>): Trouble {
   textOf(fields, 'route');
-  for (const name of ['times', 'delayMs', 'cutAfter']) countOf(fields, name, 0);
+  for (const name of ['times', 'delayMs', 'cutAfter', 'bytesPerSecond']) countOf(fields, name, 0);
   const { status = 200, body = '', when = 'before' } = fields;
   if (!Number.isInteger(status) || Number(status) < 200 || Number(status) > 599) {
     throw new Refusal(400, '"status" must be a number from 200 to 599.');

@@ -52,7 +52,7 @@ const BANK_BLOCKS = 500;
 const BLOCKS_AT_START = 11;
 
 export async function startNetwork(options: NetworkOptions): Promise<Network> {
-  const { secret, site, port = 0, firstBlocks = 60_000, fileBlocks = 20_000, blocksPerSecond = 1 } = options;
+  const { secret, site, port = 0, firstBlocks = 60_000, fileBlocks = 2_000, blocksPerSecond = 1 } = options;
   const folder = resolve(options.folder);
   await ledgerReady;
   mkdirSync(folder, { recursive: true });

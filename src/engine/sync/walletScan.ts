@@ -186,7 +186,12 @@ export class WalletScan {
       this.#hurry.abort(); // somebody waits
       throw this.#failure;
     }
-    await this.#sync?.newest();
+    try {
+      await this.#sync?.newest();
+    } catch (error) {
+      // A new scan begins, or this would be the failure above.
+      throw error instanceof ScanLostError || error instanceof TreeDiffersError ? new Error(STARTING) : error;
+    }
     if (!this.#engine || this.#doubted) throw new Error(STARTING);
     return this.#engine;
   }
