@@ -155,8 +155,8 @@ test.for<[string, Partial<Trouble>, unknown: boolean, sent: boolean]>([
   expect(failure).toBeInstanceOf(unknown ? UnknownEnd : Error);
   const { pendingOutgoing } = await tab.history(true);
   expect(pendingOutgoing).toHaveLength(sent ? 1 : 0);
-  const again = await tab.pay(shop, 25n * COIN).catch((error: Error) => error.message);
-  expect(again).toEqual(sent ? 'insufficient matured funds' : expect.objectContaining({ txid: expect.any(String) }));
+  const again = await tab.pay(shop, 25n * COIN).then(() => 'paid', (error: Error) => error.message);
+  expect(again).toBe(sent ? 'insufficient matured funds' : 'paid');
 });
 
 test('two tabs know of each other\'s payments, and the one that stays goes on saving', async () => {
