@@ -4,12 +4,15 @@ import { clock } from '../platform/clock';
 
 const loads: (() => Promise<unknown>)[] = [];
 
-/** Drawn at once when it is there: React's own `lazy` shows the fallback first, and then for 300 ms. */
-export function later<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+/**
+ * Drawn at once when it is there: React's own `lazy` shows the fallback first, and then for 300 ms. What few people open
+ * is not loaded `ahead`.
+ */
+export function later<Props extends object>(load: () => Promise<ComponentType<Props>>, { ahead = true } = {}) {
   let loaded: ComponentType<Props> | undefined;
   const fetch = async () => ({ default: (loaded ??= await load()) });
   const Lazy = lazy(fetch) as ComponentType<Props>;
-  loads.push(fetch);
+  if (ahead) loads.push(fetch);
   function Later(props: Props) {
     const [Screen] = useState(() => loaded ?? Lazy); // the same for as long as it stands, or its state would be lost
     return <Screen {...props} />;
