@@ -11,6 +11,8 @@ export interface ControlActions {
   takeBack: (args: { count: number }) => { tip: number };
   /** 0 stops the clock: blocks come only when asked for. */
   rate: (args: { blocksPerSecond: number }) => void;
+  /** So many nodes are on the explorer's map from now on, at most 23. */
+  peers: (args: { count: number }) => void;
   /** The wallet service forgets this wallet. */
   forget: (args: { token: string }) => void;
   /** Brings trouble to a route. Several for the same one take turns, the oldest first. */

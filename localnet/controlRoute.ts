@@ -18,9 +18,11 @@ interface Controlled {
   /** It opens after the network that it needs. */
   desktop: () => DesktopHost;
   folder: string;
+  peers: { count: number };
 }
 
-export function controlRoute({ node, bank, service, setRate, troubles, desktop, folder }: Controlled): Routes[string] {
+export function controlRoute(controlled: Controlled): Routes[string] {
+  const { node, bank, service, setRate, troubles, desktop, folder, peers } = controlled;
   const actions: { [Name in keyof ControlActions]: (args: Record<string, unknown>) => unknown } = {
     blocks(args) {
       const count = countOf(args, 'count');
@@ -46,6 +48,7 @@ export function controlRoute({ node, bank, service, setRate, troubles, desktop, 
       }
       setRate(blocksPerSecond);
     },
+    peers: (args) => void (peers.count = countOf(args, 'count')),
     forget: (args) => service.forget(textOf(args, 'token')),
     trouble: (args) => troubles.add(troubleOf(args)),
     clear: () => troubles.clear(),

@@ -1,5 +1,4 @@
-// What the node tells everybody: the chain for wallets that scan it themselves, as pages and as signed files, and where
-// a transaction stands.
+// What the node tells wallets that scan the chain themselves, as pages and as signed files.
 import { createHash } from 'node:crypto';
 import type { Bytes } from '../src/ledger/bytes';
 import { type Segment, signManifest } from '../src/ledger/chain';
@@ -68,24 +67,6 @@ export function mirrorRoutes(node: Node, networkSecret: Bytes, fileBlocks: numbe
       const segment = withNewest().find(({ file }) => file === rest);
       if (!segment) throw new Refusal(404, 'There is no such chain file.');
       return new Reply(fileOf(segment.index), 'application/octet-stream');
-    },
-  };
-}
-
-export function explorerRoutes(node: Node): Routes {
-  return {
-    'GET /transactions/*': ({ rest }) => {
-      const place = node.placeOf(rest);
-      if (!place && !node.has(rest)) throw new Refusal(404, 'There is no such transaction.');
-      return {
-        is_accepted: place !== undefined,
-        confirmations: place ? node.tip - place.daa + 1 : 0,
-        ...(place && {
-          accepting_block_blue_score: place.daa,
-          accepting_block_hash: place.block,
-          block_time: place.time,
-        }),
-      };
     },
   };
 }

@@ -9,7 +9,9 @@ import { verifierKey } from '../src/ledger/proof';
 import { Bank, FEWEST_BLOCKS } from './bank';
 import { controlOf } from './control';
 import { controlRoute } from './controlRoute';
-import { explorerRoutes, gatewayRoutes, mirrorRoutes } from './gateway';
+import { explorerRoutes } from './explorer';
+import { explorerSite, NAMED_SITE } from './explorerSite';
+import { gatewayRoutes, mirrorRoutes } from './gateway';
 import { listen, Reply, type Routes, type Server, Troubles, under } from './http';
 import { Node } from './node';
 import { RecordLog } from './recordLog';
@@ -72,23 +74,27 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   const setRate = blockClock(node);
   setRate(blocksPerSecond);
   const troubles = new Troubles();
+  const peers = { count: 23 };
   const wallet = walletRoutes(service, node);
   const routes: Routes = {
-    'POST /control': controlRoute({ node, bank, service, setRate, troubles, desktop: () => host, folder }),
+    'POST /control': controlRoute({ node, bank, service, setRate, troubles, desktop: () => host, folder, peers }),
     ...under('/daemon', wallet),
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret, fileBlocks)),
-    ...under('/chain', explorerRoutes(node)),
+    ...under('/chain', explorerRoutes(node, peers)),
     'GET /downloads/releases.json': () => ({ releases: [{ version: '1.0.51' }] }),
     'GET /downloads/*': () => new Reply(downloadPage(servers.map(({ origin }) => origin)), 'text/html'),
     'GET /price-feed/api/otc/price': () => ({ mid: PRICE, last: PRICE }),
   };
 
+  // A site of its own: pages of the app's own origin could read its keys.
+  const explorer = await listen(port && port + 5, explorerSite(() => browser.origin), troubles);
+
   const servers: Server[] = [];
   const shells: Shell[] = [];
   async function open(shell?: Shell): Promise<Server> {
     const wanted = port && port + servers.length;
-    const all = { ...routes, ...shell?.routes, ...(site && siteRoutes(site, shell?.script)) };
+    const all = { ...routes, ...shell?.routes, ...(site && siteRoutes(site, shell?.script, [NAMED_SITE, explorer.origin])) };
     const server = await listen(wanted, all, troubles);
     servers.push(server);
     if (shell) shells.push(shell);
@@ -112,7 +118,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     async stop() {
       setRate(0);
       await Promise.all(shells.map((shell) => shell.stop()));
-      await Promise.all(servers.map((server) => server.close()));
+      await Promise.all([...servers, explorer].map((server) => server.close()));
       chainLog.close();
       walletLog.close();
       rmSync(join(folder, 'running'));

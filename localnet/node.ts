@@ -9,7 +9,7 @@ import type { RecordLog } from './recordLog';
 
 /** So far below the tip wallets see the chain: the newest blocks may still be taken back. */
 export const MARGIN = 10;
-const REWARD_SOMPI = 5_000_000_000n;
+export const REWARD_SOMPI = 5_000_000_000n;
 const MOST_BLOCK_BYTES = 256_000;
 const MOST_PAGE_BYTES = 8_000_000;
 /** Payments of so many blocks are still told to those who ask what waits, so that none falls between two requests. */
@@ -24,7 +24,7 @@ interface Accepted {
   spent: string[];
 }
 
-interface StoredBlock {
+export interface StoredBlock {
   hash: Bytes;
   bytes: Bytes;
   time: number;
@@ -33,6 +33,10 @@ interface StoredBlock {
   payments: Accepted[];
   /** Leaves of the tree after it. */
   leaves: number;
+  /** Notes spent until then. */
+  spends: number;
+  /** Coins there are after it, in sompi. */
+  supply: bigint;
 }
 
 /** Where a payment or a coinbase stands. */
@@ -208,6 +212,8 @@ export class Node {
       for (const commitment of commitmentsOf(payment)) this.#commitments.set(commitment, block.daa);
     }
     this.#byHash.set(toHex(block.hash), block.daa);
+    const before = this.#blocks.at(-1);
+    const fees = payments.reduce((total, { payment }) => total + payment.fee, 0n);
     this.#blocks.push({
       hash: block.hash,
       bytes,
@@ -215,6 +221,8 @@ export class Node {
       coinbase: block.coinbase.commitment,
       payments,
       leaves: this.#tree.size,
+      spends: (before?.spends ?? 0) + payments.reduce((total, { spent }) => total + spent.length, 0),
+      supply: (before?.supply ?? 0n) + block.coinbase.value - fees,
     });
     this.#forgetExpired(block.time);
   }
@@ -280,6 +288,11 @@ export class Node {
 
   scoreOf(block: string): number | undefined {
     return this.#byHash.get(block);
+  }
+
+  /** The block with this score. */
+  block(daa: number): Readonly<StoredBlock> | undefined {
+    return this.#blocks[daa];
   }
 
   /** The tree after the block with this score. */

@@ -20,26 +20,34 @@ const TYPES: Record<string, string> = {
 const COMPRESSED = new Set(['.png', '.woff', '.woff2']);
 const compress = promisify(brotliCompress);
 
+/** An address as the build names it, and the true one. */
+type Moved = readonly [named: string, truth: string];
+
 /** `site`: a folder, or the URL of a development server. `script`: address of one that the page runs before its own. */
-export function siteRoutes(site: string, script?: string): Routes {
-  return site.startsWith('http') ? passOn(site, script) : builtRoutes(site, script);
+export function siteRoutes(site: string, script?: string, moved: Moved = ['', '']): Routes {
+  return site.startsWith('http') ? passOn(site, script, moved) : builtRoutes(site, script, moved);
+}
+
+function withTruth(body: Buffer, [named, truth]: Moved): Buffer {
+  return named === truth || !body.includes(named) ? body : Buffer.from(body.toString().replaceAll(named, truth));
 }
 
 /** Hot reload does not come this way: the page connects to the development server itself. */
-function passOn(origin: string, script?: string): Routes {
+function passOn(origin: string, script: string | undefined, moved: Moved): Routes {
   return {
     'GET /*': async ({ path, search, headers }) => {
       const response = await fetch(origin + path + search, { headers: { Accept: headers.accept ?? '*/*' } });
       const type = response.headers.get('Content-Type') ?? 'text/plain';
-      const body = new Uint8Array(await response.arrayBuffer());
+      const body = withTruth(Buffer.from(await response.arrayBuffer()), moved);
       const isPage = script && path === '/';
-      return new Reply(isPage ? withScript(new TextDecoder().decode(body), script) : body, type, {}, response.status);
+      return new Reply(isPage ? withScript(body.toString(), script) : body, type, {}, response.status);
     },
   };
 }
 
-function builtRoutes(folder: string, script?: string): Routes {
+function builtRoutes(folder: string, script: string | undefined, moved: Moved): Routes {
   const index = join(folder, 'index.html');
+  const read = (file: string) => withTruth(readFileSync(file), moved);
   const packed = new Map<string, Promise<Uint8Array>>();
 
   /** As small as it gets, like on a real server. It takes half a second, once. */
@@ -53,16 +61,16 @@ function builtRoutes(folder: string, script?: string): Routes {
   // What every page needs is ready before somebody opens one.
   for (const [, name] of existsSync(index) ? readFileSync(index, 'utf8').matchAll(/="\/(assets\/[^"]+\.(?:js|css))"/g) : []) {
     const file = join(folder, name!);
-    void pack(file, readFileSync(file));
+    void pack(file, read(file));
   }
 
   async function answer({ path, rest, headers }: Call): Promise<Reply> {
     const file = resolve(folder, rest || 'index.html');
     const type = TYPES[extname(file)];
     if (!file.startsWith(folder + sep) || !type || !existsSync(file)) throw new Refusal(404, 'There is no such page.');
-    const bytes = readFileSync(file);
+    const bytes = read(file);
     // As a header it binds the page's workers too.
-    const [, policy = ''] = /Content-Security-Policy" content="([^"]+)"/.exec(readFileSync(index, 'utf8')) ?? [];
+    const [, policy = ''] = /Content-Security-Policy" content="([^"]+)"/.exec(read(index).toString()) ?? [];
     const body = script && file === index ? Buffer.from(withScript(bytes.toString(), script)) : bytes;
     // Names under /assets/ change with their content.
     const cache = {

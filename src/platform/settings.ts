@@ -8,9 +8,9 @@ export const settings = {
   onionService: address(import.meta.env.VITE_ONION_SERVICE),
   /** Chain data and submission for the wallet that runs in this browser. */
   chainGateway: address(import.meta.env.VITE_CHAIN_GATEWAY),
-  /** Block explorer API. */
+  /** Block explorer API. Without one, the app has no explorer. */
   explorer: address(import.meta.env.VITE_EXPLORER),
-  /** Pages for people: the block explorer, and the source code of this app. */
+  /** Pages for people: the block explorer, whose live view the app shows in a frame, and the source code of this app. */
   explorerSite: address(import.meta.env.VITE_EXPLORER_SITE),
   sourceCode: address(import.meta.env.VITE_SOURCE_CODE),
   /** Says what a coin costs, at /api/otc/price. */
