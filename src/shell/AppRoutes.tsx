@@ -1,5 +1,6 @@
 import { Suspense, useEffect } from 'react';
 import { isDesktop } from '../platform/platformKind';
+import { sanitizePath } from '../platform/scrub';
 import { ConnectionButton } from '../screens/connect/ConnectionButton';
 import { App } from '../screens/home/App';
 import { WalletBar } from '../screens/home/WalletBar';
@@ -10,7 +11,7 @@ import { TopLine } from '../ui/TopLine';
 import { BootLoader } from './BootLoader';
 import { MainNav } from './MainNav';
 import { isMainScreen, navEntries } from './navModel';
-import { screens } from './screens';
+import { screenPath, screens } from './screens';
 
 const HOME = ['/', '/settings'];
 const entries = navEntries(isDesktop(), (path) => HOME.includes(path) || path in screens);
@@ -19,11 +20,11 @@ const clearRoute = () => navigate('/', { replace: true });
 
 export function AppRoutes() {
   const { path, query } = useRoute();
-  const Screen = screens[path.startsWith('/explore/') ? '/explore' : path];
+  const Screen = screens[screenPath(path)];
   const isHome = HOME.includes(path);
   const elsewhere = path === '/tools' ? '/?tab=tools' : '/';
 
-  useScreenName(isHome ? undefined : path.slice(1)); // the wallet names its own
+  useScreenName(Screen && sanitizePath(path).slice(1)); // the wallet names its own
   useEffect(() => {
     if (!isHome && !Screen) navigate(elsewhere, { replace: true });
   }, [isHome, Screen, elsewhere]);

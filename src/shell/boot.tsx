@@ -22,12 +22,14 @@ import { type PendingWatch, readPendingWatch } from '../stores/links';
 import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChosen, embeddedDebugChosen } from '../connection/phoneServiceSettings';
 import { applyStoredAppearance } from '../ui/appearance';
+import { routeOf } from '../ui/route';
 import { askAhead } from '../wallet/statusLoop';
 import { AppTree } from './AppTree';
 import { gateStep } from './gateModel';
 import { AppLockScreen, DesktopLockScreen, FirstRunConnect, FirstRunNode, type MainRootProps } from './MainRoot';
 import { openLinksOutside, takeLinks } from './openedLinks';
 import { startServiceWorker } from './serviceWorkerClient';
+import { screenPath, screens } from './screens';
 import { fadeBootSplash, pressAgain } from './splash';
 import { shouldShowWhatsNew } from './whatsNewModel';
 
@@ -173,8 +175,11 @@ async function loadFirstScreen({ locked, askNode, pendingWatch }: MainRootProps)
       return (isDesktop() ? FirstRunNode : FirstRunConnect).load();
     case 'confirmWatch':
       return undefined; // rare
-    case 'app':
+    case 'app': {
+      const opened = screens[screenPath(routeOf(location.hash.slice(1)).path)];
+      if (opened) return opened.load();
       return cachedStatus() ? Dashboard.load() : askAhead();
+    }
     default:
       return step satisfies never;
   }

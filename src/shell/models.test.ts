@@ -3,6 +3,7 @@ import { removeStored, setStored } from '../platform/storage';
 import { routeOf } from '../ui/route';
 import { gateStep } from './gateModel';
 import { isCurrent, navEntries, shortcut } from './navModel';
+import { screenPath } from './screens';
 import { lastSeenVersion, markWhatsNewSeen, shouldShowWhatsNew } from './whatsNewModel';
 
 const nothing = { appLocked: false, vaultLocked: false, askNode: false, watchPending: false };
@@ -40,6 +41,11 @@ describe('navigation', () => {
 
   test('a page of the explorer belongs to it', () => {
     expect([isCurrent('/explore', '/explore/tx/ab'), isCurrent('/', '/explore')]).toEqual([true, false]);
+  });
+
+  test('the explorer has pages for single things; other addresses below it lead nowhere', () => {
+    const paths = ['/explore/tx/ab', '/explore', '/explore/tx', '/explore/tx/ab/', '/explore/tx/ab/cd'];
+    expect(paths.map((path) => screenPath(path) === '/explore')).toEqual([true, true, false, false, false]);
   });
 
   test.for([

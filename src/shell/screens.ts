@@ -1,13 +1,22 @@
 // The screens beside the wallet. What is not listed here has no button and no address.
-import { type ComponentType, lazy } from 'react';
+import { settings } from '../platform/settings';
 import { later } from '../ui/later';
 import { nameScreens } from '../ui/route';
 
-export const screens: Partial<Record<string, ComponentType>> = {
+type Screen = ReturnType<typeof later<object>>;
+/** Few people open these. */
+const RARE = { ahead: false };
+
+export const screens: Partial<Record<string, Screen>> = {
   '/diagnostics': later(async () => (await import('../diagnostics/DiagnosticsScreen')).DiagnosticsScreen),
-  // Not `later`: that loads ahead, and few open these.
-  '/node': lazy(async () => ({ default: (await import('../services/node/NodeRunner')).NodeRunner })),
-  '/mine': lazy(async () => ({ default: (await import('../services/mining/Mining')).Mining })),
+  '/node': later(async () => (await import('../services/node/NodeRunner')).NodeRunner, RARE),
+  '/mine': later(async () => (await import('../services/mining/Mining')).Mining, RARE),
+  ...(settings.explorer && { '/explore': later(async () => (await import('../explorer/Explorer')).Explorer, RARE) }),
 };
 
 nameScreens(Object.keys(screens));
+
+/** Blocks, payments and addresses have pages of the explorer: /explore/block/06fc… */
+export function screenPath(path: string): string {
+  return /^\/explore\/[^/]+\/[^/]+$/.test(path) ? '/explore' : path;
+}

@@ -13,7 +13,15 @@ import { normalizeError } from '../../platform/scrub';
 /** The log's own commands would feed it with itself; the transport records the wallet's requests, and knows more. */
 const UNLOGGED_COMMANDS = ['diag_append', 'diag_config', 'diag_set_level', 'diag_stats', 'wallet_api_request'];
 /** Screens send these every few seconds. */
-const POLL_COMMANDS = ['service_logs', 'control_config', 'node_status', 'walletd_status', 'mining_status', 'self_host_status'];
+const POLL_COMMANDS = [
+  'service_logs',
+  'control_config',
+  'node_status',
+  'walletd_status',
+  'mining_status',
+  'self_host_status',
+  'public_explorer_get',
+];
 /** A desktop shell may carry its commands by `fetch`: they are timed as commands. */
 const COMMAND_URL = /^(?:ipc:|https?:\/\/ipc\.localhost\b)/i;
 

@@ -11,6 +11,7 @@ import { Button } from '../../ui/Button';
 import { Hint, TextField } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
 import { Pair, Pairs } from '../../ui/Pairs';
+import { screenExists } from '../../ui/route';
 import { Sheet } from '../../ui/Sheet';
 import { Status } from '../../ui/Status';
 import { formatTxTime, isConsolidationRow, isPlausibleTimestamp } from '../../wallet/historyRows';
@@ -93,7 +94,13 @@ export function TxDetail({ row, onClose, onSendAgain }: TxDetailProps) {
           <div className="helpers">
             <CopyButton text={txid} labels={[t('txDetail.copyTxid'), t('txDetail.copied')]} />
             {isOut && recipient && <LinkButton onClick={() => setProves(true)}>{t('txDetail.provePayment')}</LinkButton>}
+            {screenExists('/explore') && (
+              <a className="link" href={`#/explore/tx/${encodeURIComponent(txid)}`}>
+                {t('txDetail.viewOnExplorer')}
+              </a>
+            )}
           </div>
+          {screenExists('/explore') && <p className="note">{t('txDetail.explorerNote')}</p>}
         </Pair>
       </Pairs>
       <PrivateLabel key={txid} txid={txid} />
