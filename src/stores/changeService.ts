@@ -141,7 +141,7 @@ async function find(choice: OtherChoice): Promise<Found> {
 
 /** Before anything is changed, so that nothing the user typed is lost without a word. */
 function assertRoom(list: ProfileStore, address = ''): void {
-  if (!list.hasRoomFor(address)) throw new Error(t('savedConnections.full'));
+  if (!list.hasRoomFor(address)) throw new Error(t('connectionButton.listFull'));
 }
 
 /** The wallet that runs in this browser ends. */
