@@ -66,7 +66,7 @@ describe('on a phone', () => {
   test('a full list of saved services is told of before anything changes', async () => {
     for (let place = 0; place < 20; place += 1) walletdProfiles.save('', `https://${place}.example`);
     setWalletdBase('https://before.example');
-    await expect(changeService({ to: 'own', address: service.href, saveAs: 'new' })).rejects.toThrow('list of saved connections is full');
+    await expect(changeService({ to: 'own', address: service.href, saveAs: 'new' })).rejects.toThrow('The list is full');
     expect([walletdBase(), reload.mock.calls]).toEqual(['https://before.example', []]);
     await changeService({ to: 'own', address: service.href });
     expect(walletdBase()).toBe(service.href);
