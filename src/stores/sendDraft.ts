@@ -1,6 +1,10 @@
 // The payment being typed, so that it outlives a reload: one on the device, for a day, and only for its own wallet.
+import { isSeedText } from '../custody/deviceSeeds';
+import { sompiText } from '../ledger/amounts';
 import { ageMs, clock } from '../platform/clock';
 import { fieldsOf, storedValue } from '../platform/storedValue';
+import { isViewKey } from './links';
+import type { WantedPayment } from './unknownSubmits';
 
 export const SEND_DRAFT_TTL_MS = 24 * 3_600_000;
 
@@ -41,8 +45,16 @@ export function loadSendDraft(token: string | undefined): SendDraft | undefined 
 
 export function saveSendDraft(token: string | undefined, { to, amount, memo, fee }: SendDraft): void {
   if (!token) return;
-  const draft = { token, at: clock.now(), to, amount, memo, ...(fee && { fee }) };
+  const draft = { token, at: clock.now(), to: withoutKey(to), amount, memo: withoutKey(memo), ...(fee && { fee }) };
   stored.set(isEmpty(draft) ? undefined : draft);
+}
+
+/** A key that went into the wrong field must not lie in storage. */
+const withoutKey = (text: string) => (isSeedText(text) || isViewKey(text) ? '' : text);
+
+/** A payment as it would be typed, to the last digit. `rest`: what it still owes, in sompi. */
+export function draftOf({ to, amountSompi, feeSompi, memo = '' }: WantedPayment, rest = amountSompi): Required<SendDraft> {
+  return { to, amount: rest > 0n ? sompiText(rest) : '', memo, fee: feeSompi ? sompiText(BigInt(feeSompi)) : '' };
 }
 
 const isEmpty = ({ to, amount, memo }: SendDraft) => !to && !amount && !memo;

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setActiveWalletToken } from '../connection/walletTokens';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
-import { clearUnknownSubmit, markUnknownSubmit, requestIdFor, type SamePayment, UNKNOWN_SUBMIT_TTL_MS } from './unknownSubmits';
+import { clearUnknownSubmit, markUnknownSubmit, requestIdFor, type WantedPayment, UNKNOWN_SUBMIT_TTL_MS } from './unknownSubmits';
 
-const coffee: SamePayment = { to: 'vesh:cafe', amountSompi: 300_000_000n, memo: 'Coffee' };
+const coffee: WantedPayment = { to: 'vesh:cafe', amountSompi: 300_000_000n, memo: 'Coffee' };
 const [ann, ben] = ['a'.repeat(32), 'b'.repeat(32)];
 let time: TestClock;
 

@@ -6,13 +6,15 @@ import { randomId } from '../platform/random';
 import { fieldsOf, storedValue } from '../platform/storedValue';
 
 /** What makes two payments the same one. Amounts in sompi. */
-export interface SamePayment {
+export interface WantedPayment {
   to: string;
   amountSompi: bigint;
   feeSompi?: number | undefined;
   memo?: string | undefined;
   /** It may go out in several parts. */
   multi?: boolean | undefined;
+  /** Of a list's line. Whatever is changed in it later, it stays the same payment, and an equal line is another one. */
+  id?: string | undefined;
 }
 
 interface Submit {
@@ -39,7 +41,7 @@ function readSubmit([key, stored]: [string, unknown]): [string, Submit][] {
 
 const payer = () => activeWalletToken() ?? '';
 /** The same payment of another wallet is another one. */
-const keyOf = (payment: SamePayment) => `${payer()}|${sendKeyOf(payment)}`;
+const keyOf = (payment: WantedPayment) => `${payer()}|${sendKeyOf(payment)}`;
 /** A clock may be set back between two attempts. */
 const isCurrent = ({ at }: Submit) => Math.abs(clock.now() - at) <= UNKNOWN_SUBMIT_TTL_MS;
 
@@ -48,17 +50,17 @@ function change(keep: (submit: Submit, key: string) => boolean, added: Submits =
   store.set({ ...Object.fromEntries(kept), ...added });
 }
 
-export function sendKeyOf({ to, amountSompi, feeSompi, memo = '', multi }: SamePayment): string {
-  return [to.trim(), amountSompi, feeSompi ?? '', memo.trim(), multi ? '1' : '0'].join('|');
+export function sendKeyOf({ to, amountSompi, feeSompi, memo = '', multi, id }: WantedPayment): string {
+  return id ?? [to.trim(), amountSompi, feeSompi ?? '', memo.trim(), multi ? '1' : '0'].join('|');
 }
 
 /** `retry`: this payment was sent before, and nobody knows how that ended. */
-export function requestIdFor(payment: SamePayment): { rid: string; retry: boolean } {
+export function requestIdFor(payment: WantedPayment): { rid: string; retry: boolean } {
   const rid = knownRequestId(payment);
   return rid === undefined ? { rid: randomId(), retry: false } : { rid, retry: true };
 }
 
-export function knownRequestId(payment: SamePayment): string | undefined {
+export function knownRequestId(payment: WantedPayment): string | undefined {
   const known = store.get()[keyOf(payment)];
   return known && isCurrent(known) ? known.rid : undefined;
 }
@@ -71,15 +73,21 @@ export function partRequestId(rid: string, part: number): string {
 }
 
 /** To be called each time before the payment leaves: a page that dies meanwhile would forget it. */
-export function markUnknownSubmit(payment: SamePayment, rid: string): void {
+export function markUnknownSubmit(payment: WantedPayment, rid: string): void {
   change(() => true, { [keyOf(payment)]: { rid, at: clock.now(), token: payer() } });
+}
+
+/** A part went out. What is still owed is a payment of its own, and goes on under the next part's id. */
+export function rememberRest(rest: WantedPayment, rid: string): void {
+  change((submit) => !isOfSame(submit, rid), { [keyOf(rest)]: { rid, at: clock.now(), token: payer() } });
 }
 
 /** It is known how this payment ended, its parts included. */
 export function clearUnknownSubmit(rid: string): void {
-  const root = rid.split('.')[0];
-  change((submit) => submit.rid.split('.')[0] !== root);
+  change((submit) => !isOfSame(submit, rid));
 }
+
+const isOfSame = (submit: Submit, rid: string) => submit.rid.split('.')[0] === rid.split('.')[0];
 
 /** Of a wallet that leaves this device. */
 export function forgetUnknownSubmitsOf(token: string): void {

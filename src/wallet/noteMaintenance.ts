@@ -7,7 +7,6 @@ import { walletKey } from '../connection/walletTokens';
 import { FULL_TX_FEE_SOMPI, MAX_INPUTS_PER_TX } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
 import { ageMs, clock, every } from '../platform/clock';
-import { withLock } from '../platform/lock';
 import { getStored, removeStored, setStored } from '../platform/storage';
 import { embeddedChosen } from '../connection/phoneServiceSettings';
 import { consolidateNotes } from './consolidate';
@@ -124,10 +123,10 @@ async function maintainNotes(options: () => MaintenanceOptions, left: AbortSigna
     const { token } = options();
     if (!isDue()) return;
     try {
-      // Two tabs would merge so much at once that nothing is left to pay with until it has settled.
-      await withLock(`note_maintenance_${token}`, async () => {
+      // Another tab may have merged meanwhile: twice, and nothing is left to pay with until it has settled.
+      await runMaintenancePass(token, async () => {
         const now = options();
-        if (now.token === token && isDue()) await runMaintenancePass(() => merge(now));
+        if (now.token === token && isDue()) await merge(now);
       });
     } catch {
       // Tried again later, and the more often it fails, the later.

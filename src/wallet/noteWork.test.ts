@@ -1,32 +1,39 @@
-import { expect, test } from 'vitest';
-import { activeNoteWork, runExclusive, runMaintenancePass } from './noteWork';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { t } from '../i18n/translate';
+import { pageLocks, replaceLocks } from '../platform/lock';
+import { engineBusy } from '../stores/engineBusy';
+import { runExclusive, runMaintenancePass } from './noteWork';
+
+beforeEach(() => replaceLocks(pageLocks()));
+afterEach(() => replaceLocks());
 
 /** Work that ends when it is told to. */
 function work() {
   let end!: () => void;
-  let fail!: (error: Error) => void;
-  const done = new Promise<void>((resolve, reject) => ([end, fail] = [resolve, reject]));
-  return { run: () => done, end, fail };
+  const done = new Promise<void>((resolve) => (end = resolve));
+  return { run: () => done, end };
 }
 
-test("the user's merge waits for the wallet's own, and a payment for both", async () => {
+test('what the user starts waits for the tidying up, says so, and lets none begin meanwhile', async () => {
   const order: string[] = [];
-  const [own, users] = [work(), work()];
-  const pass = runMaintenancePass(() => own.run().finally(() => order.push('own fails')));
-  const merge = runExclusive(async () => {
-    order.push('merge begins');
-    await users.run();
-    order.push('merge fails');
+  const [own, payment] = [work(), work()];
+  const begun = vi.fn<() => void>();
+  const pass = runMaintenancePass('ann', async () => {
+    begun();
+    await own.run();
     throw new Error('No.');
-  }).catch(() => {});
-  const payment = activeNoteWork()!.then(() => order.push('payment'));
-  expect(await runMaintenancePass(async () => void order.push('second pass'))).toBe(false);
-
-  own.fail(new Error('No.'));
-  await expect(pass).rejects.toThrow('No.');
-  users.end();
-  await Promise.all([merge, payment]);
-  expect(order).toEqual(['own fails', 'merge begins', 'merge fails', 'payment']);
-  expect(activeNoteWork()).toBeUndefined();
-  expect(await runMaintenancePass(async () => {})).toBe(true);
+  }).catch(() => order.push('tidying fails'));
+  await vi.waitUntil(() => begun.mock.calls.length > 0);
+  const paying = runExclusive('ann', () => payment.run().then(() => order.push('paid')), (note) => order.push(note));
+  const second = runMaintenancePass('ann', async () => void order.push('tidying again'));
+  await runMaintenancePass('ben', async () => void order.push('another wallet'));
+  await vi.waitUntil(() => order.length > 0);
+  own.end();
+  await pass;
+  expect(engineBusy()).toBe(true);
+  payment.end();
+  await paying;
+  expect(engineBusy()).toBe(false);
+  await second;
+  expect(order).toEqual([t('send.finishingMerge'), 'tidying fails', 'paid', 'tidying again']);
 });

@@ -1,37 +1,50 @@
-// Merging notes, paying and the wallet's own tidying up want the same notes. This keeps the last one out of the way.
+// Payments, merges and the wallet's own tidying up want the same notes: one at a time for each wallet, across all tabs.
+import '../i18n/en/app-send';
+import '../i18n/en/modules';
+import { t } from '../i18n/translate';
+import { clock } from '../platform/clock';
+import { withLock } from '../platform/lock';
+import { engineBusy, setEngineBusy } from '../stores/engineBusy';
 
-let exclusiveWork: Promise<void> | undefined;
-let maintenancePass: Promise<void> | undefined;
+/** So long nobody wonders what it waits for. */
+const SHORT_MS = 300;
 
-/** The user's own merge. Tidying up ends first, and none begins meanwhile. */
-export async function runExclusive<Result>(work: () => Promise<Result>): Promise<Result> {
-  let end = () => {};
-  const mine = new Promise<void>((resolve) => (end = resolve));
-  exclusiveWork = mine;
+const lockOf = (token: string) => `notes_${token}`;
+let isTidying = false;
+
+/**
+ * What the user has started: from now until its end this page stays, and starts nothing else. `onWait` is told what it
+ * waits for.
+ */
+export async function runExclusive<Result>(
+  token: string,
+  work: () => Promise<Result>,
+  onWait: (note: string) => void = () => {},
+): Promise<Result> {
+  setEngineBusy(true);
+  const waiting = new AbortController();
+  const explain = () => waiting.signal.aborted || onWait(t(isTidying ? 'send.finishingMerge' : 'noncustodial.waitingPrevious'));
+  void clock.sleep(SHORT_MS, waiting.signal).then(explain);
   try {
-    await maintenancePass;
-    return await work();
+    return await withLock(lockOf(token), () => {
+      waiting.abort();
+      return work();
+    });
   } finally {
-    if (exclusiveWork === mine) exclusiveWork = undefined;
-    end();
+    waiting.abort();
+    setEngineBusy(false);
   }
 }
 
-/** Gives false when the user's work goes first. A failure is the caller's to note. */
-export async function runMaintenancePass(pass: () => Promise<void>): Promise<boolean> {
-  if (exclusiveWork || maintenancePass) return false;
-  const running = pass();
-  const mine = running.catch(() => {});
-  maintenancePass = mine;
-  try {
-    await running;
-    return true;
-  } finally {
-    if (maintenancePass === mine) maintenancePass = undefined;
-  }
-}
-
-/** What a payment waits for, unless it runs within `runExclusive` itself. It never fails. */
-export function activeNoteWork(): Promise<void> | undefined {
-  return exclusiveWork ?? maintenancePass; // the user's work waits for the other, and so ends last
+/** What the wallet does by itself. It is left out when the user has started something meanwhile. */
+export function runMaintenancePass(token: string, pass: () => Promise<void>): Promise<void> {
+  return withLock(lockOf(token), async () => {
+    if (engineBusy()) return;
+    isTidying = true;
+    try {
+      await pass();
+    } finally {
+      isTidying = false;
+    }
+  });
 }

@@ -15,15 +15,16 @@ import {
   knownRequestId,
   markUnknownSubmit,
   partRequestId,
+  rememberRest,
   requestIdFor,
-  type SamePayment,
+  type WantedPayment,
   sendKeyOf,
 } from '../stores/unknownSubmits';
 import { exact, signPrepared } from './prepared';
 import { FragmentedWalletError, PartialSendError, type SentPart, SubmitUnknownError } from './sendErrors';
 import { awaitWithWarmingReports, type WarmingReports, withWarmingWaits } from './warming';
 
-export interface Payment extends SamePayment {
+export interface Payment extends WantedPayment {
   seed: string;
   network: Network;
 }
@@ -35,7 +36,7 @@ export interface PaymentService {
   submit(session: string, signatures: PaymentSignatures): Promise<SubmitResult>;
 }
 
-export interface PrepareOrder extends SamePayment {
+export interface PrepareOrder extends WantedPayment {
   fvkHex: string;
   /** Merges have none. */
   requestId?: string;
@@ -78,6 +79,8 @@ export const AHEAD_REUSE_MS = 240_000;
 interface SendOptions {
   service: PaymentService;
   onStage?: (stage: SendStage, progress: SendProgress) => void;
+  /** Told of each transaction before its request id is forgotten. `rest`: sompi that are still owed. */
+  onPart?: (part: SentPart, rest: bigint) => void;
   ahead?: AheadPrepare | undefined;
 }
 
@@ -112,7 +115,7 @@ export function prepareSendAhead(payment: Payment, service: PaymentService): Ahe
   return ahead;
 }
 
-export function aheadMatches(ahead: AheadPrepare | undefined, payment: SamePayment): boolean {
+export function aheadMatches(ahead: AheadPrepare | undefined, payment: WantedPayment): boolean {
   if (!ahead || ahead.key !== sendKeyOf(payment)) return false;
   // Sent meanwhile from another tab: then it goes on under that attempt's id, or it would be paid twice.
   if ((knownRequestId(payment) ?? ahead.rid) !== ahead.rid) return false;
@@ -120,7 +123,7 @@ export function aheadMatches(ahead: AheadPrepare | undefined, payment: SamePayme
 }
 
 /** Without the seed. */
-const orderOf = ({ to, amountSompi, feeSompi, memo, multi }: SamePayment): SamePayment => ({ to, amountSompi, feeSompi, memo, multi });
+const orderOf = ({ to, amountSompi, feeSompi, memo, multi, id }: WantedPayment): WantedPayment => ({ to, amountSompi, feeSompi, memo, multi, id });
 
 class Sending {
   readonly parts: SentPart[] = [];
@@ -129,6 +132,7 @@ class Sending {
   readonly #payment: Payment;
   readonly #service: PaymentService;
   readonly #report: NonNullable<SendOptions['onStage']>;
+  readonly #onPart: NonNullable<SendOptions['onPart']>;
   readonly #maxFee: bigint;
   readonly #request: { rid: string; retry: boolean };
   readonly #ahead: AheadPrepare | undefined;
@@ -137,10 +141,11 @@ class Sending {
   #spends = 0;
   #provingMs = 0;
 
-  constructor(payment: Payment, { service, onStage = () => {} }: SendOptions, ahead: AheadPrepare | undefined) {
+  constructor(payment: Payment, { service, onStage = () => {}, onPart = () => {} }: SendOptions, ahead: AheadPrepare | undefined) {
     this.#payment = payment;
     this.#service = service;
     this.#report = onStage;
+    this.#onPart = onPart;
     this.#maxFee = BigInt(Math.max(payment.feeSompi ?? 0, FEE_CAP_SOMPI));
     this.#ahead = ahead;
     this.#request = ahead ?? requestIdFor(payment);
@@ -159,33 +164,42 @@ class Sending {
     const most = this.#payment.multi ? MAX_SEND_PARTS : 1;
     for (let owed = this.#payment.amountSompi; owed > 0n; ) {
       if (this.parts.length === most) throw new Error(this.#partialText(owed));
-      owed = await this.#sendPart(owed);
+      const part = await this.#sendPart(owed);
+      owed -= BigInt(part.amount_sompi);
+      this.#take(part, owed);
     }
-    clearUnknownSubmit(this.#request.rid);
     const { parts } = this;
     return { ...parts[0]!, amount_sompi: sum(parts, 'amount_sompi'), fee_sompi: sum(parts, 'fee_sompi'), txids: parts.map(({ txid }) => txid), parts };
   }
 
-  /** Pays as much of what is owed as one transaction can, and gives the rest. */
-  async #sendPart(owed: bigint): Promise<bigint> {
+  /** The page may die at any moment: what went out is written down at once. */
+  #take(part: SentPart, rest: bigint): void {
+    this.parts.push(part);
+    this.#onPart(part, rest);
+    const { rid } = this.#request;
+    if (rest > 0n) rememberRest({ ...orderOf(this.#payment), amountSompi: rest }, partRequestId(rid, this.parts.length));
+    else clearUnknownSubmit(rid);
+  }
+
+  /** Pays as much of what is owed as one transaction can. */
+  async #sendPart(owed: bigint): Promise<SentPart> {
     this.stage = 'prepare';
     this.#tell('proving');
     const prepared = await this.#prepare(owed);
-    if ('already' in prepared) return owed - prepared.already;
+    if ('txid' in prepared) return prepared;
 
     this.stage = 'check';
-    const { amount, fee, rest } = this.#check(prepared, owed);
+    const { amount, fee } = this.#check(prepared, owed);
     this.stage = 'sign';
     this.#tell('signing');
     const signatures = await this.#sign(prepared, amount);
     this.#tell('broadcasting');
     const txid = await this.#submit(prepared.session, signatures, owed);
     // What was signed, whatever the answer says.
-    this.parts.push({ txid, amount_sompi: Number(amount), fee_sompi: Number(fee) });
-    return rest;
+    return { txid, amount_sompi: Number(amount), fee_sompi: Number(fee) };
   }
 
-  async #prepare(owed: bigint): Promise<PreparedBundle | { already: bigint }> {
+  async #prepare(owed: bigint): Promise<PreparedBundle | SentPart> {
     const part = this.parts.length;
     const span = startSpan('send', 'prepare', { part: part + 1 });
     const order = this.#order(owed);
@@ -207,7 +221,7 @@ class Sending {
       const sent = alreadySentOf(error);
       span.end(sent ? { already_sent: true } : { outcome: 'failed' });
       if (!sent) throw error;
-      return { already: this.#takeAlreadySent(sent, owed) };
+      return this.#readAlreadySent(sent, owed);
     }
   }
 
@@ -217,16 +231,15 @@ class Sending {
   }
 
   /** This part went out in an earlier attempt whose end nobody knew. */
-  #takeAlreadySent(sent: AlreadySent, owed: bigint): bigint {
+  #readAlreadySent(sent: AlreadySent, owed: bigint): SentPart {
     const [amount, fee] = [exact(sent, 'amount_sompi'), exact(sent, 'fee_sompi')];
     const isOurs = this.#request.retry && amount > 0n && fee >= 0n && (this.#payment.multi ? amount <= owed : amount === owed);
     if (!isOurs) throw new Error(t('noncustodial.amountChanged'));
-    this.parts.push({ txid: sent.txid, amount_sompi: Number(amount), fee_sompi: Number(fee), earlier: true });
-    return amount;
+    return { txid: sent.txid, amount_sompi: Number(amount), fee_sompi: Number(fee), earlier: true };
   }
 
   /** Before anything is signed. */
-  #check(prepared: PreparedBundle, owed: bigint): { amount: bigint; fee: bigint; rest: bigint } {
+  #check(prepared: PreparedBundle, owed: bigint): { amount: bigint; fee: bigint } {
     const [amount, fee, rest] = [exact(prepared, 'amount_sompi'), exact(prepared, 'fee_sompi'), exact(prepared, 'remaining_sompi')];
     if (amount <= 0n || fee < 0n || rest < 0n || amount + rest !== owed) throw new Error(t('noncustodial.amountChanged'));
     if (!this.#payment.multi && rest !== 0n) throw new FragmentedWalletError(t('noncustodial.couldNotPrepareComplete'));
@@ -234,7 +247,7 @@ class Sending {
     if (fee > this.#maxFee) {
       throw new Error(t('noncustodial.feeAboveLimit', { fee: sompiText(fee), max: sompiText(this.#maxFee) }));
     }
-    return { amount, fee, rest };
+    return { amount, fee };
   }
 
   async #sign(prepared: PreparedBundle, amountSompi: bigint): Promise<PaymentSignatures> {
@@ -249,11 +262,10 @@ class Sending {
     const part = this.parts.length;
     const { rid } = this.#request;
     // Another tab sends the same at this moment.
-    if ((knownRequestId(this.#payment) ?? rid) !== rid) throw new Error(t('noncustodial.waitingPrevious'));
+    if (part === 0 && (knownRequestId(this.#payment) ?? rid) !== rid) throw new Error(t('noncustodial.waitingPrevious'));
     this.stage = 'submit';
     // Before it leaves: from here on the page may die, and the payment still go out.
-    markUnknownSubmit(this.#payment, rid);
-    if (part > 0) markUnknownSubmit({ ...orderOf(this.#payment), amountSompi: owed }, partRequestId(rid, part));
+    markUnknownSubmit({ ...orderOf(this.#payment), amountSompi: owed }, partRequestId(rid, part));
     const span = startSpan('send', 'submit', { part: part + 1 });
     try {
       const { txid } = await this.#service.submit(session, signatures);
@@ -274,7 +286,7 @@ class Sending {
   explain(error: unknown): unknown {
     // What was unknown before this attempt still is. A refused submit is not certain either: the service may have sent
     // the payment on an earlier delivery, and not have said so.
-    if (this.stage !== 'submit' && !this.#request.retry) clearUnknownSubmit(this.#request.rid);
+    if (this.parts.length === 0 && this.stage !== 'submit' && !this.#request.retry) clearUnknownSubmit(this.#request.rid);
     const text = error instanceof Error ? error.message : String(error);
     if (this.parts.length > 0) return new PartialSendError(text, [...this.parts], error);
     const tooManyNotes = /needs more than.*input notes|send in smaller chunks/is.test(text);

@@ -13,7 +13,7 @@ import { refreshBackgroundSync } from '../../stores/backgroundSync';
 import { engineBusy, engineIdle } from '../../stores/engineBusy';
 import { balancesHidden } from '../../stores/hideBalances';
 import { takePendingPaymentLink } from '../../stores/links';
-import { addPendingTx, type LocalTx, useLocalTxs } from '../../stores/sentLog';
+import { useLocalTxs } from '../../stores/sentLog';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { hapticSuccess, installClickHaptics } from '../../ui/haptics';
 import { later, loadScreensAhead } from '../../ui/later';
@@ -26,18 +26,17 @@ import { useScreenName } from '../../ui/screenName';
 import { useToast } from '../../ui/Toasts';
 import { TopLine } from '../../ui/TopLine';
 import { balanceOf } from '../../wallet/balance';
+import { forgetPayment, type PaymentUnderWay, sentAtOnce, usePayment } from '../../wallet/paymentUnderWay';
 import { useWalletView } from '../../wallet/useWalletView';
 import { useBackupPrompt } from '../backup/backupPrompt';
 import { ConnectionButton } from '../connect/ConnectionButton';
 import { Onboarding } from '../wallets/Onboarding';
-import { usePaymentNews } from '../send/paymentNews';
 import { WalletBar } from './WalletBar';
 import { HostedNotice, WalletNotices } from './WalletNotices';
 import { type WalletTab, walletTabOf } from './walletTabs';
 
 export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
 const SendCard = later(async () => (await import('../send/SendCard')).SendCard);
-const RunningPayment = later(async () => (await import('../send/RunningPayment')).RunningPayment);
 const ReceiveCard = later(async () => (await import('../receive/ReceiveCard')).ReceiveCard);
 const SettingsPane = later(async () => (await import('../settings/SettingsPane')).SettingsPane);
 const SeedBackup = later(async () => (await import('../backup/SeedBackup')).SeedBackup);
@@ -105,24 +104,27 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     setOrder(({ id }) => ({ id: id + 1, to }));
     setTab('send');
   }, []);
-  usePaymentLinks(sendTo, tab);
-  const news = usePaymentNews(activeWalletToken());
-  // The form says what became of a payment that nobody saw end.
-  if (news?.failure !== undefined && tab !== 'send') setTab('send');
+  const payment = usePayment(activeWalletToken());
+  usePaymentLinks(sendTo, tab, payment);
+  // Whoever comes back to a payment sees how it goes, and what became of it. One that went well leads to the history.
+  const sent = payment && sentAtOnce(payment);
+  const isSending = !sent && (tab === 'send' || payment !== undefined);
+  const [shownSent, setShownSent] = useState<typeof sent>();
+  if (sent && sent !== shownSent) {
+    setShownSent(sent);
+    setJustSent(sent[0]?.txid);
+    setTab('history');
+  }
+  useEffect(() => {
+    if (!sent) return;
+    forgetPayment(activeWalletToken());
+    hapticSuccess();
+    void loop.poll();
+  }, [sent, loop]);
 
   const hasWallet = reachable === true && status?.has_wallet === true;
   const isOpen = hasWallet && !backup.prompt;
   const close = () => !engineBusy() && setTab('history');
-
-  function takeSent(rows: readonly LocalTx[], { payer, stay }: { payer: string; stay: boolean }): void {
-    for (const row of rows) addPendingTx(row, payer);
-    void refreshBackgroundSync();
-    setJustSent(rows[0]?.txid);
-    if (stay) return;
-    setTab('history');
-    hapticSuccess();
-    void loop.poll();
-  }
 
   /** A new wallet opens with its balance, also when it was added in the settings. */
   function openNew(): void {
@@ -171,15 +173,13 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       </Suspense>
       <Suspense>
         {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
-        {isOpen && news?.running && <RunningPayment review={news.review} running={news.running} status={status} />}
-        {isOpen && tab === 'send' && !news?.running && !isWatchOnlyWallet() && (
+        {isOpen && isSending && !isWatchOnlyWallet() && (
           <SendCard
             key={order.id}
             status={status}
             outflow={balanceOf(status, txs).outflow}
             prefillTo={order.to}
             onPrefillConsumed={() => setOrder(({ id }) => ({ id }))}
-            onSent={takeSent}
             onClose={close}
           />
         )}
@@ -231,7 +231,7 @@ function useAnotherTabsWallet(): void {
 }
 
 /** Opens the form with a payment link that came from outside. One that comes during a payment waits for its end. */
-function usePaymentLinks(open: (link: string) => void, tab: WalletTab): void {
+function usePaymentLinks(open: (link: string) => void, tab: WalletTab, payment: PaymentUnderWay | undefined): void {
   useEffect(() => {
     const take = () => {
       const link = engineBusy() ? undefined : takePendingPaymentLink();
@@ -240,7 +240,7 @@ function usePaymentLinks(open: (link: string) => void, tab: WalletTab): void {
     take();
     window.addEventListener('vesh-payment-link', take);
     return () => window.removeEventListener('vesh-payment-link', take);
-  }, [open, tab]);
+  }, [open, tab, payment]);
 }
 
 /** A device that has a wallet's phrase can make further accounts from it. */

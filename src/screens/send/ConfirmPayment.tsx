@@ -1,7 +1,9 @@
 // What the send sheet holds while a payment is reviewed and made.
+import Check from 'lucide-react/icons/check';
 import ShieldCheck from 'lucide-react/icons/shield-check';
 import { useEffect, useState } from 'react';
 import type { WalletStatus } from '../../connection/serviceRecords';
+import '../../i18n/en/additions';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
 import { t, useT } from '../../i18n/translate';
@@ -10,21 +12,23 @@ import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { clock } from '../../platform/clock';
 import { contactByAddress, initials } from '../../stores/contacts';
 import { estimateProofMs } from '../../stores/timing';
-import type { SamePayment } from '../../stores/unknownSubmits';
+import type { WantedPayment } from '../../stores/unknownSubmits';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
 import { Hint } from '../../ui/Field';
 import { Icon } from '../../ui/Icon';
+import { Notice } from '../../ui/Notice';
 import { Pair, Pairs } from '../../ui/Pairs';
 import { Person } from '../../ui/Person';
 import type { SendStage } from '../../wallet/pipeline';
+import type { Running } from '../../wallet/paymentUnderWay';
 import { formatUsd, usePrice } from '../../wallet/price';
+import type { SentPart } from '../../wallet/sendErrors';
 import { type FeeRange, isWarm } from './sendModel';
 import { SendScene } from './SendScene';
-import type { Running } from './useSending';
 
 interface PaymentFactsProps {
-  order: SamePayment;
+  order: WantedPayment;
   fee: FeeRange;
   noteCount: number | undefined;
 }
@@ -70,6 +74,19 @@ export function PaymentFacts({ order, fee, noteCount = 0 }: PaymentFactsProps) {
       </Pairs>
       {feeSompi > amountSompi && <Hint tone="warn">{t('send.feeExceedsAmount', { fee: sompiText(BigInt(feeSompi)), amount })}</Hint>}
       {noteCount > MAX_INPUTS_PER_TX && !feeSompi && <Hint>{t('send.manyNotes', { n: noteCount })}</Hint>}
+    </div>
+  );
+}
+
+/** What went out in an earlier attempt is not paid again: nobody may take it for a second payment. */
+export function SentBefore({ parts }: { parts: readonly SentPart[] }) {
+  const t = useT();
+  const amount = (some: readonly SentPart[]) => sompiText(BigInt(some.reduce((sum, { amount_sompi }) => sum + amount_sompi, 0)));
+  const [before, now] = [parts.filter(({ earlier }) => earlier), parts.filter(({ earlier }) => !earlier)];
+  return (
+    <div className="stack" role="status">
+      <Notice icon={Check}>{t('sentBefore.before', { amount: amount(before) })}</Notice>
+      {now.length > 0 && <p className="quiet">{t('sentBefore.now', { amount: amount(now) })}</p>}
     </div>
   );
 }

@@ -8,7 +8,7 @@ import { getDeviceSeed, storeDeviceSeed } from '../../custody/deviceSeeds';
 import { newWalletMnemonic } from '../../custody/signer';
 import { pageLocks, replaceLocks } from '../../platform/lock';
 import { engineBusy, setEngineBusy } from '../../stores/engineBusy';
-import { expectedPasses } from './changeNotes';
+import { expectedPasses } from '../../wallet/changeNotes';
 import { ConsolidateDialog } from './ConsolidateDialog';
 
 const network = await testNetwork();

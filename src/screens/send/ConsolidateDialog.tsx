@@ -20,11 +20,11 @@ import { ErrorText, Hint } from '../../ui/Field';
 import { hapticSuccess } from '../../ui/haptics';
 import { Notice } from '../../ui/Notice';
 import { Sheet } from '../../ui/Sheet';
+import { changeNotes, expectedPasses } from '../../wallet/changeNotes';
 import type { ConsolidationResult } from '../../wallet/consolidate';
 import { formatElapsedText } from '../../wallet/durations';
 import type { SendStage } from '../../wallet/pipeline';
 import { spendableSompi } from '../../wallet/statusAmounts';
-import { changeNotes, expectedPasses } from './changeNotes';
 import { SeedTextArea } from '../../ui/SeedTextArea';
 import { SendScene } from './SendScene';
 

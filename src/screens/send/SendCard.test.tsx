@@ -11,10 +11,8 @@ import { TestClock } from '../../platform/testClock';
 import { engineBusy } from '../../stores/engineBusy';
 import { setBalancesHidden } from '../../stores/hideBalances';
 import { loadSendDraft } from '../../stores/sendDraft';
-import type { LocalTx } from '../../stores/sentLog';
+import { loadLocalTxs } from '../../stores/sentLog';
 import { ToastProvider } from '../../ui/Toasts';
-import { usePaymentNews } from './paymentNews';
-import { RunningPayment } from './RunningPayment';
 import { SendCard } from './SendCard';
 
 const network = await testNetwork();
@@ -22,7 +20,6 @@ const { control } = network;
 let ann: TestWallet;
 let ben: TestWallet;
 let time: TestClock;
-let sent: [rows: LocalTx[], options: object | undefined][];
 
 beforeEach(async () => {
   replaceLocks(pageLocks());
@@ -31,7 +28,6 @@ beforeEach(async () => {
   const open = () => new TestWallet(`${network.browser}/daemon`).open();
   [ann, ben] = await Promise.all([open(), open()]);
   setActiveWalletToken(ann.token);
-  sent = [];
 });
 afterAll(async () => {
   replaceLocks();
@@ -55,10 +51,9 @@ async function until(holds: () => boolean): Promise<void> {
 
 async function open(link?: string): ReturnType<typeof renderPage> {
   const status = await ann.status();
-  const onSent = (rows: LocalTx[], options?: object) => sent.push([rows, options]);
   return renderPage(
     <ToastProvider>
-      <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} onSent={onSent} />
+      <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} />
     </ToastProvider>,
   );
 }
@@ -74,11 +69,9 @@ test('pays what was reviewed, though another payment is pasted meanwhile', async
   await happen(() => paste(`${ann.address}?amount=90`));
   expect(page()).toContain('2.5 VESH');
   await press('Confirm & send');
-  await until(() => sent.length > 0);
+  await until(() => loadLocalTxs().length > 0);
 
-  const [[rows, options]] = sent as [(typeof sent)[0]];
-  expect(options).toEqual({ payer: ann.token, stay: false });
-  expect(rows).toMatchObject([{ to: ben.address, amountTv: 2.5, feeTv: 0.03, spentTv: 2.53, preTv: 100, pending: true }]);
+  expect(loadLocalTxs()).toMatchObject([{ to: ben.address, amountTv: 2.5, feeTv: 0.03, spentTv: 2.53, preTv: 100, pending: true }]);
   expect(loadSendDraft(ann.token)).toBeUndefined();
 });
 
@@ -86,12 +79,12 @@ test('whoever pays again after an unknown end is told that it went out before, a
   await storeDeviceSeed(ann.phrase, ann.token);
   await open(`${ben.address}?amount=2.5`);
   await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
-  for (const answer of ['Check History', 'already sent']) {
+  for (const answer of ['Check History', '2.5 VESH had already gone out']) {
     await press('Review payment');
     await press('Confirm & send');
     await until(() => page().includes(answer));
   }
-  expect(sent).toHaveLength(1);
+  expect(loadLocalTxs()).toHaveLength(1);
 });
 
 test('a wallet without its key is unlocked with its phrase', async () => {
@@ -107,7 +100,7 @@ test('a wallet without its key is unlocked with its phrase', async () => {
   });
   await press('Review payment');
   await press('Confirm & send');
-  await until(() => sent.length > 0);
+  await until(() => loadLocalTxs().length > 0);
   expect(getDeviceSeed()).toBe(ann.phrase);
 });
 
@@ -125,30 +118,22 @@ test('a payment that stops half-way leaves the rest in the form', async () => {
   await press('Send in parts anyway');
   await until(() => page().includes('VESH still to pay'));
 
-  const [[rows, options]] = sent as [(typeof sent)[0]];
-  expect(options).toEqual({ payer: ann.token, stay: true });
-  expect(Number(field('Amount').value)).toBeCloseTo(190 - rows[0]!.amountTv, 8);
+  expect(Number(field('Amount').value)).toBeCloseTo(190 - loadLocalTxs()[0]!.amountTv, 8);
   expect(loadSendDraft(ann.token)).toMatchObject({ to: ben.address, amount: field('Amount').value });
 });
-
-/** The screen behind the app lock. */
-function Unlocked() {
-  const { review, running } = usePaymentNews(ann.token) ?? {};
-  return review && running ? <RunningPayment review={review} running={running} status={undefined} /> : 'Nothing runs.';
-}
 
 test('a payment that runs on behind the app lock is shown to whoever comes back, and so is its failure', async () => {
   await storeDeviceSeed(ann.phrase, ann.token);
   const { rerender } = await open(`${ben.address}?amount=2.5`);
   await press('Review payment');
-  await control('trouble', { route: '/submit', status: 409, body: { error: 'rejected transaction' } });
+  await control('trouble', { route: '/submit', delayMs: 1_000, status: 409, body: { error: 'rejected transaction' } });
   await press('Confirm & send');
   await rerender(<p>Locked</p>);
-  await rerender(<Unlocked />);
+  await open();
   expect(page()).toMatch(/Confirm payment.*2\.5 VESH/);
   expect(button('Close').disabled).toBe(true);
+  await rerender(<p>Locked</p>);
   await until(() => !engineBusy());
-  expect(page()).toBe('Nothing runs.');
 
   await open();
   expect(page()).toContain('The network refused this payment');

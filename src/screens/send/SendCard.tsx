@@ -1,5 +1,5 @@
 // The payment form and its review, in one sheet.
-import { type FormEvent, Suspense, useEffect, useId, useRef, useState } from 'react';
+import { type FormEvent, Suspense, useEffect, useId, useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
@@ -8,28 +8,27 @@ import '../../i18n/en/app-shell';
 import '../../i18n/en/modules';
 import { useT } from '../../i18n/translate';
 import { clock } from '../../platform/clock';
-import { randomHex } from '../../platform/random';
 import { engineBusy } from '../../stores/engineBusy';
-import { loadSendDraft, saveSendDraft } from '../../stores/sendDraft';
-import type { LocalTx } from '../../stores/sentLog';
+import { draftOf, loadSendDraft, saveSendDraft } from '../../stores/sendDraft';
+import { sendKeyOf } from '../../stores/unknownSubmits';
+import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { later } from '../../ui/later';
 import { Sheet } from '../../ui/Sheet';
 import { useToast } from '../../ui/Toasts';
+import { forgetPayment, type PaymentUnderWay, type Review, type SendOutcome, sentAtOnce, usePayment } from '../../wallet/paymentUnderWay';
+import { startPayment } from '../../wallet/payments';
 import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
-import { ConfirmKeys, PartsNote, PaymentFacts } from './ConfirmPayment';
-import { setPaymentNews, usePaymentNews, useTellWhenGone } from './paymentNews';
+import { ConfirmKeys, PartsNote, PaymentFacts, SentBefore } from './ConfirmPayment';
 import { SeedTextArea } from '../../ui/SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
-import { draftOf, EMPTY_FORM, feeRange, formOfRest, isWarm, readPaymentText, type SendForm, sendView, sentRows } from './sendModel';
-import { type Review, useSending } from './useSending';
+import { EMPTY_FORM, feeRange, isWarm, readPaymentText, type SendForm, sendView } from './sendModel';
+import { useAhead } from './useAhead';
 
 const ConsolidateDialog = later(async () => (await import('./ConsolidateDialog')).ConsolidateDialog);
 
 interface SendCardProps {
   status: WalletStatus | undefined;
-  /** `payer`: token of the wallet that paid. `stay`: some of it is still to be sent. */
-  onSent: (rows: LocalTx[], options: { payer: string; stay: boolean }) => void;
   /** Address or payment link to start from. Read when the form opens. */
   prefillTo?: string | undefined;
   onPrefillConsumed: () => void;
@@ -38,37 +37,50 @@ interface SendCardProps {
   onClose: () => void;
 }
 
-export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow, onClose }: SendCardProps) {
+/** It shows the payment that runs, whichever sheet has started it. */
+export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClose }: SendCardProps) {
   const t = useT();
   const toast = useToast();
   /** The form belongs to the wallet that it was opened for. */
   const [token] = useState(activeWalletToken);
-  const [form, setForm] = useState(() => startOf(prefillTo, token));
-  const [review, setReview] = useState<Review>();
+  const payment = usePayment(token);
+  const [form, setForm] = useState(() => startOf(prefillTo, token, payment));
+  const [reviewed, setReview] = useState<Review>();
+  /** The payment that does not fit into one transaction. */
+  const [tooLarge, setTooLarge] = useState('');
+  /** The recovery phrase, once it is asked for. */
+  const [seed, setSeed] = useState<string>();
   const [isMerging, setMerging] = useState(false);
-  const sending = useSending(review);
-  const { running, seed, setSeed, inParts, tryWhole, send } = sending;
-  const error = usePaymentNews(token)?.failure || sending.error;
-  const tellWhenGone = useTellWhenGone();
+  const [ended, setEnded] = useState<PaymentUnderWay>();
+  if (payment?.outcome && payment !== ended) {
+    setEnded(payment);
+    goOnAfter(payment.review, payment.outcome);
+  }
+
+  const running = payment?.running;
+  const review = running ? payment.review : reviewed;
+  const inParts = review !== undefined && sendKeyOf(review.order) === tooLarge;
+  const error = payment?.outcome && payment.outcome.end !== 'sent' ? payment.outcome.message : '';
+  const takeAhead = useAhead(running || inParts ? undefined : review);
   const formId = useId();
   const view = sendView(form, status, outflow);
-  const tellSent = useRef(onSent); // a payment outlives many redraws of the caller
-  useEffect(() => {
-    tellSent.current = onSent;
-  });
 
   useEffect(() => {
     if (prefillTo !== undefined) onPrefillConsumed();
   }, [prefillTo, onPrefillConsumed]);
 
   useEffect(() => {
-    if (!review && !engineBusy()) saveSendDraft(token, draftOf(form));
+    if (!review && !engineBusy()) saveSendDraft(token, form);
   }, [form, review, token]);
 
-  function clearError(): void {
-    sending.clearError();
-    setPaymentNews(undefined);
+  function goOnAfter({ order }: Review, outcome: SendOutcome): void {
+    setSeed(outcome.end === 'locked' ? (seed ?? '') : undefined);
+    if (outcome.end === 'sent') setForm(EMPTY_FORM);
+    if (outcome.end === 'partly') setForm(draftOf(order, outcome.rest));
+    setReview(outcome.end === 'fragmented' ? payment?.review : undefined);
+    if (outcome.end === 'fragmented') setTooLarge(sendKeyOf(order));
   }
+  const clearError = () => forgetPayment(token);
   function openReview(event: FormEvent): void {
     event.preventDefault();
     if (!view.order || !token || !status?.address) return;
@@ -76,30 +88,9 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     const payer = { token, address: status.address, network: statusNetwork(status) };
     setReview({ order: view.order, payer, at: clock.now() });
   }
-
-  async function pay(reviewed: Review): Promise<void> {
-    const preTv = balanceCoinsOrLastKnown(status);
-    const outcome = await send(reviewed, {
-      warm: isWarm(status),
-      onProgress: (now) => tellWhenGone({ review: reviewed, running: now }),
-    });
-    if (!outcome) return;
-    tellWhenGone(outcome.end === 'sent' ? undefined : { review: reviewed, failure: outcome.message });
-    if (outcome.end === 'fragmented') return;
-    setReview(undefined);
-    if (outcome.end !== 'sent' && outcome.end !== 'partly') return;
-
-    const { order, payer } = reviewed;
-    const next = outcome.end === 'sent' ? EMPTY_FORM : formOfRest(order, outcome.rest);
-    setForm(next);
-    saveSendDraft(payer.token, draftOf(next)); // also when this screen is gone: it must not offer again what was paid
-    if (outcome.end === 'sent' && outcome.parts.every(({ earlier }) => earlier)) {
-      // It was lost on its way, and the service has found it again.
-      toast.show('info', t('serverError.alreadySent', { txid: outcome.parts[0]!.txid.slice(0, 12) }));
-    }
-    const now = clock.now();
-    const rows = sentRows(outcome.parts, { to: order.to, ts: now, preTv, payId: `pay_${now.toString(36)}_${randomHex(3)}` });
-    tellSent.current(rows, { payer: payer.token, stay: outcome.end === 'partly' });
+  function pay(): void {
+    const facts = { preTv: balanceCoinsOrLastKnown(status), warm: isWarm(status) };
+    if (review) void startPayment(review, { ...facts, typedSeed: seed ?? '', inParts, ahead: takeAhead() });
   }
 
   function change(changes: Partial<SendForm>): void {
@@ -120,6 +111,13 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
     <SeedTextArea label={t('send.unlockLabel')} placeholder={t('send.unlockPlaceholder')} value={seed} onChange={setSeed} />
   );
 
+  if (payment?.outcome?.end === 'sent' && !sentAtOnce(payment)) {
+    return (
+      <Sheet {...sheet} title={t('send.confirmTitle')} foot={<Button onClick={close}>{t('app.close')}</Button>}>
+        <SentBefore parts={payment.outcome.parts} />
+      </Sheet>
+    );
+  }
   if (!review) {
     return (
       <Sheet
@@ -139,7 +137,7 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
 
   const { order, payer } = review;
   const state = { running, inParts, status };
-  const keys = { ...state, walletToken: payer.token, onBack: back, onConsolidate: () => setMerging(true), onSend: () => void pay(review) };
+  const keys = { ...state, walletToken: payer.token, onBack: back, onConsolidate: () => setMerging(true), onSend: pay };
   function back(): void {
     setReview(undefined);
     clearError();
@@ -147,7 +145,8 @@ export function SendCard({ status, onSent, prefillTo, onPrefillConsumed, outflow
   function merged(): void {
     setMerging(false);
     setReview(undefined);
-    tryWhole();
+    setTooLarge(''); // it may fit now
+    clearError();
     toast.show('good', t('send.consolidationSentTitle'), t('send.consolidationSentBody'));
   }
   return (
@@ -181,8 +180,9 @@ function typeHere(prompt: HTMLElement | null): void {
   prompt?.querySelector('textarea')?.focus();
 }
 
-/** A payment that runs has the draft: nobody may send it again meanwhile. */
-function startOf(prefillTo: string | undefined, token: string | undefined): SendForm {
+function startOf(prefillTo: string | undefined, token: string | undefined, payment: PaymentUnderWay | undefined): SendForm {
   if (prefillTo !== undefined) return { ...EMPTY_FORM, ...readPaymentText(prefillTo) };
+  if (payment) return draftOf(payment.review.order, payment.outcome?.end === 'partly' ? payment.outcome.rest : undefined);
+  // While something else runs, nobody can tell what becomes of the draft.
   return { ...EMPTY_FORM, ...(engineBusy() ? undefined : loadSendDraft(token)) };
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { WalletStatus } from '../../connection/serviceRecords';
-import { budgetMessage, draftOf, EMPTY_FORM, feeMessage, feeRange, formOfRest, readPaymentText, type SendForm, sendView } from './sendModel';
+import { draftOf } from '../../stores/sendDraft';
+import { budgetMessage, EMPTY_FORM, feeMessage, feeRange, readPaymentText, type SendForm, sendView } from './sendModel';
 
 const SHOP = `vesh:${'q'.repeat(75)}`;
 const OWN = `vesh:${'p'.repeat(75)}`;
@@ -84,11 +85,6 @@ test('a payment text says the whole payment', () => {
 
 test('what is still owed is ordered to the last sompi', () => {
   const paid = viewOf({ amount: '33333333.33333333', fee: '0.3', memo: 'Rent' }, { spendable_tv: '40000000' }).order!;
-  expect(viewOf(formOfRest(paid, 1_234_567_800_000_001n), { spendable_tv: '40000000' }).order).toEqual({ ...paid, amountSompi: 1_234_567_800_000_001n });
-  expect(formOfRest(paid, 0n).amount).toBe('');
-});
-
-test('a phrase or key in the wrong field is not kept', () => {
-  const phrase = Array<string>(12).fill('abandon').join(' ');
-  expect(draftOf({ to: phrase, amount: '1', memo: 'ab'.repeat(96), fee: '' })).toEqual({ to: '', amount: '1', memo: '', fee: '' });
+  expect(viewOf(draftOf(paid, 1_234_567_800_000_001n), { spendable_tv: '40000000' }).order).toEqual({ ...paid, amountSompi: 1_234_567_800_000_001n });
+  expect(draftOf(paid, 0n).amount).toBe('');
 });

@@ -1,17 +1,13 @@
 // What the send form makes of the typed texts and of the wallet's status. Amounts in sompi.
 import type { WalletStatus } from '../../connection/serviceRecords';
-import { isSeedText } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-send';
 import type { MessageKey, MessageValues } from '../../i18n/translate';
-import { normalizeAmountInput, sompiText, toCoins, toSompi, typedSompi } from '../../ledger/amounts';
+import { normalizeAmountInput, sompiText, toSompi, typedSompi } from '../../ledger/amounts';
 import { feeForInputs, MAX_INPUTS_PER_TX, MIN_FEE_SOMPI } from '../../ledger/fees';
-import { isViewKey } from '../../stores/links';
 import { isVeshAddress, MEMO_MAX_BYTES, parsePaymentUri, truncateUtf8 } from '../../stores/paymentText';
 import type { SendDraft } from '../../stores/sendDraft';
-import type { LocalTx } from '../../stores/sentLog';
-import type { SamePayment } from '../../stores/unknownSubmits';
+import type { WantedPayment } from '../../stores/unknownSubmits';
 import { canSpendNow } from '../../wallet/presentStatus';
-import type { SentPart } from '../../wallet/sendErrors';
 import { maturingCoins, spendableCoins } from '../../wallet/statusAmounts';
 
 /** Texts, as typed. */
@@ -43,7 +39,7 @@ export interface SendView {
   /** Why this wallet cannot pay yet. */
   notReady: Message | undefined;
   /** What the user has just reviewed is what will be paid, whatever happens to the form. */
-  order: SamePayment | undefined;
+  order: WantedPayment | undefined;
   /** Only the wallet is not ready. */
   isWaiting: boolean;
 }
@@ -127,29 +123,6 @@ export function feeMessage({ amount, fee, isOverBudget }: SendView): Message | u
 export function readPaymentText(text: string): Omit<SendForm, 'fee'> {
   const { address, amount = '', memo = '', label } = parsePaymentUri(text);
   return { to: address, amount: normalizeAmountInput(amount), memo: truncateUtf8(memo, MEMO_MAX_BYTES), payeeName: label };
-}
-
-/** What a payment that stopped half-way still owes. To the last digit, or it would be taken for another payment. */
-export function formOfRest({ to, feeSompi, memo = '' }: SamePayment, rest: bigint): SendForm {
-  return { to, amount: rest > 0n ? sompiText(rest) : '', memo, fee: feeSompi ? sompiText(BigInt(feeSompi)) : '' };
-}
-
-/** A key that went into the wrong field must not lie in storage. */
-export function draftOf({ to, amount, memo, fee }: SendForm): SendDraft {
-  const withoutKey = (text: string) => (isSeedText(text) || isViewKey(text) ? '' : text);
-  return { to: withoutKey(to), amount, memo: withoutKey(memo), fee };
-}
-
-/** What the sent log keeps, one entry for each transaction. */
-export function sentRows(parts: readonly SentPart[], payment: Pick<LocalTx, 'to' | 'ts' | 'preTv' | 'payId'>): LocalTx[] {
-  return parts.map(({ txid, amount_sompi, fee_sompi, earlier }) => ({
-    ...payment,
-    txid,
-    amountTv: toCoins(amount_sompi),
-    feeTv: toCoins(fee_sompi),
-    spentTv: toCoins(amount_sompi + fee_sompi),
-    pending: !earlier,
-  }));
 }
 
 /** The wallet service has what it needs to prove at once. */

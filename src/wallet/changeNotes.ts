@@ -1,23 +1,23 @@
 // From "Combine" or "Add notes" to an outcome that the dialog can show. It does not need the dialog to stay.
-import '../../i18n/en/app-send';
-import '../../i18n/en/modules';
-import '../../i18n/en/status';
-import { friendlyError } from '../../i18n/serverErrors';
-import { t } from '../../i18n/translate';
-import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
-import { clock } from '../../platform/clock';
-import { engineBusy, setEngineBusy } from '../../stores/engineBusy';
-import { recordTiming } from '../../stores/timing';
+import '../i18n/en/app-send';
+import '../i18n/en/modules';
+import '../i18n/en/status';
+import { friendlyError } from '../i18n/serverErrors';
+import { t } from '../i18n/translate';
+import { MAX_INPUTS_PER_TX } from '../ledger/fees';
+import { clock } from '../platform/clock';
+import { engineBusy } from '../stores/engineBusy';
+import { recordTiming } from '../stores/timing';
 import {
   type ConsolidationOptions,
   type ConsolidationResult,
   consolidateNotes,
   MAX_CONSOLIDATION_ROUNDS,
   type NoteChange,
-} from '../../wallet/consolidate';
-import { runExclusive } from '../../wallet/noteWork';
-import { paymentService } from '../../wallet/paymentService';
-import { checkWallet, LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
+} from './consolidate';
+import { runExclusive } from './noteWork';
+import { paymentService } from './paymentService';
+import { LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
 
 export type NotesOutcome =
   | { end: 'done'; result: ConsolidationResult }
@@ -36,24 +36,20 @@ type Wanted = Pick<NoteChange, 'spendableSompi' | 'notes' | 'hold'>;
 export async function changeNotes(wanted: Wanted, options: ChangeOptions): Promise<NotesOutcome> {
   // A payment may run whose screen was left.
   if (engineBusy()) return { end: 'failed', message: t('noncustodial.waitingPrevious') };
-  setEngineBusy(true);
   try {
     return { end: 'done', result: await change(wanted, options) };
   } catch (error) {
     if (error instanceof LockedError) return { end: 'locked', message: error.message };
     const isOtherWallet = error instanceof Error && error.message === WALLET_CHANGED_MID_SEND;
     return { end: 'failed', message: isOtherWallet ? t('send.walletChanged') : friendlyError(error) };
-  } finally {
-    setEngineBusy(false);
   }
 }
 
 async function change(wanted: Wanted, { payer, typedSeed, ...reports }: ChangeOptions): Promise<ConsolidationResult> {
   const { token, address, network } = payer;
   const says = { needed: 'consolidateDialog.errEnterSeed', wrong: 'consolidateDialog.errWrongSeed' } as const;
-  const seed = await spendingKey(payer, typedSeed, says);
-  return runExclusive(async () => {
-    checkWallet(payer);
+  return runExclusive(token, async () => {
+    const seed = await spendingKey(payer, typedSeed, says);
     const start = clock.pageNow();
     const result = await consolidateNotes({ ...wanted, seed, network, address }, { ...reports, service: paymentService(token) });
     const { rounds, inputs } = result;

@@ -1,21 +1,24 @@
 // Payments of the send screen against the real wallet service of the local network.
 import { beforeEach, expect, test, vi } from 'vitest';
-import { testNetwork } from '../../../localnet/testNetwork';
-import { TestWallet } from '../../../localnet/testWallet';
-import { setWalletdBase } from '../../connection/walletdBase';
-import { setActiveWalletToken } from '../../connection/walletTokens';
-import { forgetDeviceSeed, getDeviceSeed, storeDeviceSeed } from '../../custody/deviceSeeds';
-import { newWalletMnemonic } from '../../custody/signer';
-import { TestStorage } from '../../custody/testStorage';
-import { t } from '../../i18n/translate';
-import { clock } from '../../platform/clock';
-import { engineBusy } from '../../stores/engineBusy';
-import { addPendingTx } from '../../stores/sentLog';
-import { loadTimingSamples } from '../../stores/timing';
-import type { SamePayment } from '../../stores/unknownSubmits';
-import { runMaintenancePass } from '../../wallet/noteWork';
-import { sendView, sentRows } from './sendModel';
-import { prepareAhead, type SendOutcome, submitSend } from './submitSend';
+import { testNetwork } from '../../localnet/testNetwork';
+import { TestWallet } from '../../localnet/testWallet';
+import { setWalletdBase } from '../connection/walletdBase';
+import { setActiveWalletToken } from '../connection/walletTokens';
+import { forgetDeviceSeed, getDeviceSeed, storeDeviceSeed } from '../custody/deviceSeeds';
+import { newWalletMnemonic } from '../custody/signer';
+import { TestStorage } from '../custody/testStorage';
+import { t } from '../i18n/translate';
+import { typedSompi } from '../ledger/amounts';
+import { clock } from '../platform/clock';
+import { engineBusy } from '../stores/engineBusy';
+import { loadSendDraft } from '../stores/sendDraft';
+import { loadLocalTxs } from '../stores/sentLog';
+import { loadTimingSamples } from '../stores/timing';
+import type { WantedPayment } from '../stores/unknownSubmits';
+import { sendView } from '../screens/send/sendModel';
+import { runMaintenancePass } from './noteWork';
+import { payList, prepareAhead, startPayment } from './payments';
+import { paymentOf, type SendOutcome, watchPayments } from './paymentUnderWay';
 
 const VESH = 100_000_000n;
 const network = await testNetwork();
@@ -32,12 +35,13 @@ beforeEach(async () => {
   await storeDeviceSeed(ann.phrase, ann.token);
 });
 
-const order = (more: Partial<SamePayment> = {}): SamePayment => ({ to: ben.address, amountSompi: 3n * VESH, memo: 'Lunch', ...more });
+const order = (more: Partial<WantedPayment> = {}): WantedPayment => ({ to: ben.address, amountSompi: 3n * VESH, memo: 'Lunch', ...more });
 const payer = () => ({ token: ann.token, address: ann.address, network: 'mainnet' as const });
-type Options = Parameters<typeof submitSend>[1];
-const send = (payment = order(), more: Partial<Options> = {}) =>
-  submitSend(payment, { payer: payer(), reviewedAt: clock.now(), warm: true, typedSeed: '', inParts: false, ahead: undefined, onStage: () => {}, ...more });
+type Options = Partial<Parameters<typeof startPayment>[1]> & { at?: number };
+const send = (payment = order(), { at = clock.now(), ...more }: Options = {}) =>
+  startPayment({ order: payment, payer: payer(), at }, { preTv: 100, warm: true, ...more });
 
+const runningOf = ({ token }: TestWallet) => paymentOf(token)?.running;
 const confirm = () => control('blocks', { count: 1_000 });
 /** In coins. */
 async function received(): Promise<number> {
@@ -82,7 +86,8 @@ test('a device without the key asks for the phrase, and takes no other', async (
 
 test('nothing is sent when another wallet was chosen meanwhile', async () => {
   const changed = { end: 'failed', message: t('send.walletChanged') };
-  const during = send(order(), { onStage: (stage) => stage === 'signing' && setActiveWalletToken(ben.token) });
+  const stop = watchPayments(() => runningOf(ann)?.stage === 'signing' && setActiveWalletToken(ben.token));
+  const during = send().finally(stop);
   expect(await during).toEqual(changed);
   expect(await send()).toEqual(changed);
   expect(await received()).toBe(0);
@@ -90,11 +95,11 @@ test('nothing is sent when another wallet was chosen meanwhile', async () => {
 
 test('a payment waits for a merge of notes that runs', async () => {
   let end = () => {};
-  void runMaintenancePass(() => new Promise((resolve) => (end = resolve)));
-  const notes: (string | undefined)[] = [];
-  const payment = send(order(), { onStage: (_stage, { note }) => notes.push(note) });
-  await vi.waitUntil(() => notes.length > 0);
-  expect(notes).toEqual([t('send.finishingMerge')]);
+  await new Promise<void>((begin) => {
+    void runMaintenancePass(ann.token, () => new Promise((resolve) => begin(void (end = resolve))));
+  });
+  const payment = send();
+  await vi.waitUntil(() => runningOf(ann)?.progress?.note === t('send.finishingMerge'));
   expect(await received()).toBe(0);
   end();
   expect(await payment).toMatchObject({ end: 'sent' });
@@ -104,9 +109,9 @@ test('a payment with an unknown end is not paid twice', async () => {
   await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
   expect(await send()).toEqual({ end: 'failed', message: t('send.submitOutcomeUnknown') });
   expect(await received()).toBe(3);
-  const { parts } = (await send()) as Extract<SendOutcome, { end: 'sent' }>;
+  expect(await send()).toMatchObject({ end: 'sent' });
   // It has left the balance already, and must not be taken off once more.
-  expect(sentRows(parts, { to: ben.address, ts: 1, preTv: 97, payId: 'one' })).toMatchObject([{ amountTv: 3, pending: false }]);
+  expect(loadLocalTxs()).toMatchObject([{ amountTv: 3, pending: false }]);
   expect(await received()).toBe(3);
 });
 
@@ -141,11 +146,9 @@ test('what can be spent at most goes out to the end, also from many notes', asyn
 });
 
 test('what another tab has paid since the review began is not paid again', async () => {
-  const reviewedAt = clock.now();
-  const outcome = await send();
-  if (outcome.end !== 'sent') throw new Error(outcome.end);
-  for (const row of sentRows(outcome.parts, { to: ben.address, ts: clock.now(), preTv: 100, payId: 'one' })) addPendingTx(row);
-  expect(await send(order(), { reviewedAt })).toMatchObject({ end: 'failed', message: expect.stringContaining('already sent') });
+  const at = clock.now();
+  expect(await send()).toMatchObject({ end: 'sent' });
+  expect(await send(order(), { at })).toMatchObject({ end: 'failed', message: expect.stringContaining('already sent') });
   expect(await received()).toBe(3);
 });
 
@@ -153,10 +156,40 @@ test('of a payment that stopped half-way, only the rest is paid, even when it th
   await giveNotes(100);
   await control('trouble', { route: '/submit', delayMs: 1 }); // the first part goes out
   await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
-  const stopped = (await send(order({ amountSompi: 150n * VESH }), { inParts: true })) as Extract<SendOutcome, { end: 'partly' }>;
+  const whole = order({ amountSompi: 150n * VESH });
+  // A page that dies before the second part has written down the first.
+  let known: unknown;
+  const stop = watchPayments(() => {
+    if (runningOf(ann)?.progress?.part === 2) known ??= [loadLocalTxs().length, typedSompi(loadSendDraft(ann.token)!.amount)];
+  });
+  const stopped = (await send(whole, { inParts: true }).finally(stop)) as Extract<SendOutcome, { end: 'partly' }>;
   expect(stopped).toMatchObject({ end: 'partly', parts: [{}] });
   expect(stopped.rest).toBe(150n * VESH - BigInt(stopped.parts[0]!.amount_sompi));
+  expect(known).toEqual([1, stopped.rest]);
 
   expect(await send(order({ amountSompi: stopped.rest }))).toMatchObject({ end: 'sent' });
   expect(await received()).toBe(150);
+});
+
+test('of a list each line is paid once, two equal ones and one whose answer was lost', async () => {
+  await giveNotes(10);
+  let lines = ['a', 'b', 'c'].map((id) => ({ ...order(), id }));
+  const run = () =>
+    payList({
+      payer: payer(),
+      preTv: 110,
+      warm: true,
+      length: lines.length,
+      next: () => lines[0],
+      onPart: ({ id }) => (lines = lines.filter((line) => line.id !== id)),
+    });
+  await control('trouble', { route: '/submit', delayMs: 1 });
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  expect(await run()).toMatchObject({ end: 'failed' });
+  expect(lines.map(({ id }) => id)).toEqual(['b', 'c']);
+  lines[0]!.feeSompi = 4_000_000; // still the same payment
+  expect(await run()).toMatchObject({ end: 'sent' });
+  expect(lines).toEqual([]);
+  expect(await received()).toBe(9);
+  expect(engineBusy()).toBe(false);
 });

@@ -1,10 +1,10 @@
 // The key of the wallet that pays: the one on this device, or the one that the user types once.
-import { activeWalletToken } from '../../connection/walletTokens';
-import { rememberWalletAccount } from '../../custody/accounts';
-import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeDeviceSeed } from '../../custody/deviceSeeds';
-import { friendlyError } from '../../i18n/serverErrors';
-import { type MessageKey, t } from '../../i18n/translate';
-import type { Network } from '../../ledger/keys';
+import { activeWalletToken } from '../connection/walletTokens';
+import { rememberWalletAccount } from '../custody/accounts';
+import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
+import { friendlyError } from '../i18n/serverErrors';
+import { type MessageKey, t } from '../i18n/translate';
+import type { Network } from '../ledger/keys';
 
 export interface Payer {
   token: string;

@@ -1,0 +1,191 @@
+// Makes payments, from "Confirm & send" to an outcome that a screen can show. It needs no screen to stay: whoever looks
+// finds the payment in `paymentUnderWay.ts`. What has gone out is written down after each part, because the page may die
+// before the next one.
+import { activeWalletToken } from '../connection/walletTokens';
+import { resolveDeviceSeed } from '../custody/deviceSeeds';
+import '../i18n/en/app-send';
+import '../i18n/en/modules';
+import { friendlyError } from '../i18n/serverErrors';
+import { t } from '../i18n/translate';
+import { sompiText, toCoins } from '../ledger/amounts';
+import { clock } from '../platform/clock';
+import { randomHex } from '../platform/random';
+import { refreshBackgroundSync } from '../stores/backgroundSync';
+import { engineBusy } from '../stores/engineBusy';
+import { clearSendDraft, draftOf, saveSendDraft } from '../stores/sendDraft';
+import { addPendingTx, loadLocalTxs } from '../stores/sentLog';
+import { recordTiming } from '../stores/timing';
+import { knownRequestId, markUnknownSubmit, type WantedPayment } from '../stores/unknownSubmits';
+import { runExclusive } from './noteWork';
+import { paymentService } from './paymentService';
+import { paymentOf, type Review, type SendOutcome, showPayment } from './paymentUnderWay';
+import { type AheadPrepare, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from './pipeline';
+import { FragmentedWalletError, PartialSendError, type SentPart } from './sendErrors';
+import { checkWallet, LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
+
+interface PaymentOptions {
+  /** Whole coins in the wallet before. */
+  preTv: number;
+  /** The service is ready to pay. */
+  warm: boolean;
+  /** Recovery phrase or key; it unlocks a wallet that has none on this device. */
+  typedSeed?: string;
+  inParts?: boolean;
+  ahead?: AheadPrepare | undefined;
+}
+
+/** Does nothing while the wallet works on something else. */
+export async function startPayment(review: Review, options: PaymentOptions): Promise<SendOutcome> {
+  const { order, payer } = review;
+  if (engineBusy()) return refuse(review);
+  const report: Report = (stage, progress) => showPayment({ review, running: { stage, progress } });
+  showPayment({ review, running: {} });
+  const write = bookOf(payer, options.preTv);
+  const outcome = await runExclusive(
+    payer.token,
+    () =>
+      pay(review, options, report, (part, rest) => {
+        write(order, part);
+        if (rest > 0n) saveSendDraft(payer.token, draftOf(order, rest));
+        else clearSendDraft();
+      }),
+    (note) => report('warming', { part: 1, parts: 1, sentTv: 0, totalTv: toCoins(order.amountSompi), note }),
+  ).catch((error: unknown) => outcomeOf(error, order));
+  showPayment({ review, outcome });
+  return outcome;
+}
+
+function refuse(review: Review): SendOutcome {
+  const outcome: SendOutcome = { end: 'failed', message: t('noncustodial.waitingPrevious') };
+  if (!paymentOf(review.payer.token)?.running) showPayment({ review, outcome });
+  return outcome;
+}
+
+type Report = (stage: SendStage, progress: SendProgress) => void;
+/** `rest`: sompi that are still owed. */
+type OnPart = (part: SentPart, rest: bigint) => void;
+
+async function pay({ order, payer, at }: Review, options: PaymentOptions, report: Report, onPart: OnPart): Promise<SendOutcome> {
+  const { warm, typedSeed = '', inParts = false, ahead } = options;
+  const seed = await spendingKey(payer, typedSeed, { needed: 'send.needSeed', wrong: 'send.wrongSeed' });
+  checkWallet(payer);
+  const start = clock.pageNow();
+  const payment = { ...sameAttempt({ ...order, multi: inParts }), seed, network: payer.network };
+  const { parts } = await sendNoncustodial(payment, {
+    service: paymentService(payer.token),
+    ahead,
+    onPart,
+    onStage(stage, progress) {
+      // The last moment: what is remembered of a broadcast is kept for the wallet in use.
+      if (stage === 'broadcasting') {
+        checkWallet(payer);
+        checkOtherTabs(order, at);
+      }
+      report(stage, progress);
+    },
+  });
+  recordTiming('prepare', payer.token, parts.length, clock.pageNow() - start, warm);
+  return { end: 'sent', parts };
+}
+
+export interface PaymentList {
+  payer: Payer;
+  preTv: number;
+  warm: boolean;
+  /** How many payments it will be. */
+  length: number;
+  /** The next one, read anew each time: another tab may have paid it meanwhile. Each has an id of its own. */
+  next: () => (WantedPayment & { id: string }) | undefined;
+  /** Called in the same step in which the sent log is written. `rest`: what is still owed of it, in sompi. */
+  onPart: (order: WantedPayment, rest: bigint) => void;
+}
+
+/**
+ * Pays one after the other, as one job. It stops at the first that is not paid whole, and gives how that one ended; when
+ * all are paid, how the last one did. The key is asked for each time: a locked app pays no further.
+ */
+export async function payList(list: PaymentList): Promise<SendOutcome> {
+  const { payer, preTv, warm, length } = list;
+  if (engineBusy()) return { end: 'failed', message: t('noncustodial.waitingPrevious') };
+  const write = bookOf(payer, preTv);
+  let outcome: SendOutcome = { end: 'sent', parts: [] };
+  await runExclusive(payer.token, async () => {
+    let line = 0;
+    for (let order = list.next(); order && outcome.end === 'sent'; order = list.next()) {
+      const wanted = order;
+      line += 1;
+      const place = { line, of: Math.max(line, length) };
+      const review = { order, payer, at: clock.now() };
+      const report: Report = (stage, progress) => showPayment({ review, place, running: { stage, progress } });
+      const onPart: OnPart = (part, rest) => {
+        write(wanted, part);
+        list.onPart(wanted, rest);
+      };
+      showPayment({ review, place, running: {} });
+      outcome = await pay(review, { preTv, warm, inParts: true }, report, onPart).catch((error: unknown) => outcomeOf(error, wanted));
+      showPayment({ review, place, outcome });
+    }
+  });
+  return outcome;
+}
+
+/** Writes transactions into the sent log, all as one payment. */
+function bookOf({ token }: Payer, preTv: number): (order: WantedPayment, part: SentPart) => void {
+  const ts = clock.now();
+  const payId = `pay_${ts.toString(36)}_${randomHex(3)}`;
+  return ({ to }, { txid, amount_sompi, fee_sompi, earlier }) => {
+    const [amountTv, feeTv, spentTv] = [amount_sompi, fee_sompi, amount_sompi + fee_sompi].map(toCoins) as [number, number, number];
+    addPendingTx({ txid, to, amountTv, feeTv, spentTv, ts, preTv, payId, pending: !earlier }, token);
+    void refreshBackgroundSync();
+  };
+}
+
+/** The draft is there for all tabs, and one may have paid it while this one prepared or waited for its turn. */
+function checkOtherTabs({ to, amountSompi, id }: WantedPayment, since: number): void {
+  if (id !== undefined) return; // a list may hold two equal ones
+  const paid = loadLocalTxs().find((tx) => tx.to === to && tx.amountTv === toCoins(amountSompi) && tx.ts >= since);
+  if (paid) throw new Error(`already sent (transaction ${paid.txid})`);
+}
+
+/**
+ * An attempt whose end nobody knows is repeated as it was made, in one transaction or in parts: otherwise the service
+ * takes it for another payment, and pays twice.
+ */
+function sameAttempt(payment: WantedPayment): WantedPayment {
+  const inParts = { ...payment, multi: true };
+  if (knownRequestId(inParts)) return inParts;
+  const whole = knownRequestId({ ...payment, multi: false });
+  if (!payment.multi || !whole) return payment;
+  // It was lost, and fits into one transaction no longer. In parts it is still the same payment.
+  markUnknownSubmit(inParts, whole);
+  return inParts;
+}
+
+function outcomeOf(error: unknown, order: WantedPayment): SendOutcome {
+  const isOtherWallet = error instanceof Error && error.message === WALLET_CHANGED_MID_SEND;
+  if (error instanceof PartialSendError) {
+    const { parts } = error;
+    const rest = parts.reduce((owed, { amount_sompi }) => owed - BigInt(amount_sompi), order.amountSompi);
+    const message = t('send.partialRecorded', {
+      message: isOtherWallet ? '' : friendlyError(error),
+      sent: sompiText(order.amountSompi - rest),
+      remaining: sompiText(rest),
+    });
+    return { end: 'partly', parts, rest, message: message.trim() };
+  }
+  if (isOtherWallet) return { end: 'failed', message: t('send.walletChanged') };
+  if (error instanceof LockedError) return { end: 'locked', message: error.message };
+  if (error instanceof FragmentedWalletError) {
+    return { end: 'fragmented', message: t('send.fragmentedNothingSent', { message: error.message }) };
+  }
+  return { end: 'failed', message: friendlyError(error) };
+}
+
+/** Has the payment prepared while the user still reads. Nothing comes of it when the device has no key yet. */
+export async function prepareAhead(order: WantedPayment, payer: Payer, closed: AbortSignal): Promise<AheadPrepare | undefined> {
+  const isOver = () => closed.aborted || engineBusy() || activeWalletToken() !== payer.token;
+  if (isOver()) return undefined;
+  const seed = await resolveDeviceSeed(payer.address).catch(() => undefined); // says so when it is to be paid
+  if (!seed || isOver()) return undefined;
+  return prepareSendAhead({ ...sameAttempt(order), seed, network: payer.network }, paymentService(payer.token));
+}
