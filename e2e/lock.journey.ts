@@ -4,7 +4,7 @@ import { expect } from 'vitest';
 import { TestWallet } from '../localnet/testWallet';
 import { barriers, test } from './browser';
 import { openNetwork } from './localnet';
-import { balance, button, importWallet, order } from './steps';
+import { balance, button, importWallet, makeWallet, order } from './steps';
 
 const { browser, control } = await openNetwork();
 const PIN = '284107';
@@ -66,6 +66,36 @@ test('only the PIN opens the wallet, and its money can be spent', async ({ phone
   await phone.reload();
   await phone.getByRole('link', { name: 'Wallet' }).click();
   await balance(phone, '97.47');
+});
+
+/** All texts in the page's memory. */
+async function memoryOf(page: Page): Promise<string> {
+  const tools = await page.context().newCDPSession(page);
+  const chunks: string[] = [];
+  tools.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
+  await tools.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false });
+  await tools.detach();
+  return chunks.join('');
+}
+
+test('behind a shut lock, memory holds neither phrase nor key', async ({ phone }) => {
+  await phone.goto(browser);
+  const phrase = (await makeWallet(phone)).join(' ');
+  const key = await phone.evaluate(() => Object.entries(localStorage).find(([name]) => name.startsWith('device_seed_'))![1]);
+  await setPin(phone);
+  await phone.getByRole('button', { name: /^Recovery seed/ }).click();
+  await button(phone, 'Reveal recovery phrase…').click();
+  await phone.getByLabel('Enter your PIN to reveal').fill(PIN);
+  await button(phone, 'Reveal').click();
+  await phone.locator('.words li').first().waitFor();
+  const open = await memoryOf(phone);
+  expect([open.includes(phrase), open.includes(key)]).toEqual([true, true]);
+
+  await phone.evaluate(() => localStorage.setItem('app_lock_after_s', '0'));
+  await show(phone, 'hidden');
+  await isLocked(phone);
+  const locked = await memoryOf(phone);
+  expect([locked.includes(phrase), locked.includes(key)]).toEqual([false, false]);
 });
 
 test('it locks itself when it was left for long, and in every tab', async ({ context, phone }) => {

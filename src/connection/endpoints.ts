@@ -72,7 +72,7 @@ export const walletdApi = {
 
   setPrivateSends: (on: boolean) => post<{ privateSends: boolean }>('/api/wallet/settings', { private_sends: on }, LONG_CALL_TIMEOUT_MS),
 
-  rescan: (birthday = 0) => post('/api/wallet/rescan', birthday ? { birthday } : {}, 30_000),
+  rescan: (birthday = 0, walletToken?: string) => post('/api/wallet/rescan', birthday ? { birthday } : {}, 30_000, walletToken),
 
   async proof(txid: string): Promise<{ proofs: PaymentProof[] }> {
     return validateProofs(await get(`/api/wallet/proof?txid=${encodeURIComponent(txid)}`, LONG_CALL_TIMEOUT_MS));

@@ -9,14 +9,16 @@ import { ErrorText } from '../../ui/Field';
 import { RadioRows } from '../../ui/RadioRows';
 import { Sheet } from '../../ui/Sheet';
 import { startOfDay } from '../../wallet/birthdays';
+import type { RescanStarts } from '../../wallet/rescan';
 import { birthdayOf, refusedStart } from '../wallets/scanStart';
 import { StartDate, StartHeight } from '../wallets/StartOfScan';
 
 interface RecoverHistoryDialogProps {
   /** Of the chain; 0 when it is not known. */
   daaScore: number;
-  /** The wallet's birthday; 0 when it is not known. */
-  known?: number;
+  starts: RescanStarts;
+  /** From the proposed start on, nothing was found. */
+  proposesAll?: boolean;
   /** `start`: a DAA score; none for the whole chain. */
   onConfirm: (start?: number) => void;
   onCancel: () => void;
@@ -25,14 +27,15 @@ interface RecoverHistoryDialogProps {
 const DAY_S = 86_400;
 
 /** Asks from where on the chain is to be read again. */
-export function RecoverHistoryDialog({ daaScore, known = 0, onConfirm, onCancel }: RecoverHistoryDialogProps) {
+export function RecoverHistoryDialog({ daaScore, starts, proposesAll = false, onConfirm, onCancel }: RecoverHistoryDialogProps) {
   const t = useT();
+  const known = proposesAll ? 0 : starts.proposed;
   const [choice, setChoice] = useState<'date' | 'all'>(known > 0 ? 'date' : 'all');
   const [typed, setTyped] = useState({ date: '', height: known > 0 ? String(known) : '' });
   const refused = choice === 'date' && refusedStart(typed, daaScore);
   const wanted = choice === 'date' && !refused ? birthdayOf(typed, daaScore) : 0;
   // The service forgets what lies before the start: a wallet with older coins would lose them.
-  const start = Math.min(wanted, known || wanted);
+  const start = Math.min(wanted, starts.latest || wanted);
   // Of a date before the chain began, all of it is read.
   const isTyped = Number(typed.height) > 0 || startOfDay(typed.date) < clock.now();
 

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../../tools/renderPage';
 import { setWalletdBase } from '../../connection/walletdBase';
-import { newWalletToken, setActiveWalletToken } from '../../connection/walletTokens';
-import { setBirthday } from '../../custody/birthdays';
+import { createWallet } from '../../connection/walletRegistry';
+import { activeWalletToken, newWalletToken, setActiveWalletToken } from '../../connection/walletTokens';
+import { setWalletAccount } from '../../custody/accounts';
+import { setBirthday, tokenBirthday } from '../../custody/birthdays';
 import { replaceClock } from '../../platform/clock';
 import { TestClock } from '../../platform/testClock';
+import { historyCache } from '../../wallet/historyRows';
+import { rescan, rescanStarts } from '../../wallet/rescan';
 import { RecoverHistoryDialog } from './RecoverHistoryDialog';
 import { RescanButton, RescanKey } from './RescanButton';
 
@@ -58,7 +62,7 @@ test.for<[known: number, typed: [field: string, text: string][], says: string, s
   [827_200, [[HEIGHT, '900000']], 'from DAA 827,200', 827_200],
 ])('with birthday %i and %o typed', async ([known, typed, says, start]) => {
   const onConfirm = vi.fn<(start?: number) => void>();
-  await renderPage(<RecoverHistoryDialog daaScore={1_000_000} known={known} onConfirm={onConfirm} onCancel={() => {}} />);
+  await renderPage(<RecoverHistoryDialog daaScore={1_000_000} starts={{ latest: known, proposed: known }} onConfirm={onConfirm} onCancel={() => {}} />);
   for (const [field, text] of typed) await type(field, text);
   expect(page()).toContain(says);
   expect(button('Agree').disabled).toBe(start === undefined);
@@ -91,10 +95,44 @@ test('a rescan starts where the wallet does, or at the start of the chain', asyn
   expect(page()).not.toContain('Rescanning');
 });
 
+test('what an earlier start has found, no later scan misses', async () => {
+  const [token, other] = [createWallet(), createWallet(false)];
+  setBirthday(700);
+  setBirthday(900, undefined, other);
+  for (const account of [token, other]) setWalletAccount(account, account === token ? 0 : 1);
+  await rescan(800);
+  expect(tokenBirthday(token)).toBe(700);
+  answer = () => Response.json({ error: 'no such wallet' }, { status: 404 });
+  await expect(rescan(500)).rejects.toThrow('no such wallet');
+  expect(tokenBirthday(token)).toBe(700);
+  answer = () => Response.json({});
+  await rescan(500);
+  expect(rescanStarts()).toEqual({ latest: 500, proposed: 500 });
+  // The other account of the phrase proposes the same.
+  setActiveWalletToken(other);
+  expect(rescanStarts()).toEqual({ latest: 900, proposed: 500 });
+  setActiveWalletToken(token);
+  await rescan();
+  expect(tokenBirthday(token)).toBe(1);
+});
+
+test('without a known birthday, the oldest row is the latest start', () => {
+  const row = { txid: 'a', kind: 'received', daaScore: 650, timestamp: 1, amountVesh: 1, amountSompi: 1, feeSompi: 0 } as const;
+  historyCache.set(activeWalletToken()!, { rows: [row], total: 1, pendingOutgoing: [] });
+  expect(rescanStarts().latest).toBe(650);
+  historyCache.set(activeWalletToken()!, { rows: [row], total: 2, pendingOutgoing: [] }); // there are older ones
+  expect(rescanStarts().latest).toBe(1);
+});
+
 test('where nothing was found from the birthday on, the whole chain is proposed', async () => {
   setBirthday(700);
   await renderPage(<RescanKey idle="Recover" busy="Starting" foundNothing onStarted={() => {}} />);
   await press('Recover');
   await press('Agree');
-  expect(asked).toEqual([{}]);
+  // Nor does an empty history let anybody begin later.
+  await press('Recover');
+  await press('I know roughly when');
+  await type(HEIGHT, '900');
+  await press('Agree');
+  expect(asked).toEqual([{}, { birthday: 1 }]);
 });

@@ -1,8 +1,6 @@
 // Has the wallet service read the chain again, from where the user says.
 import { Suspense, useEffect, useState } from 'react';
-import { walletdApi } from '../../connection/endpoints';
 import { cachedStatus } from '../../connection/statusCache';
-import { earliestBirthday } from '../../custody/birthdays';
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
 import { clock } from '../../platform/clock';
@@ -10,6 +8,7 @@ import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { later } from '../../ui/later';
 import { useTask } from '../../ui/useTask';
+import { rescan, rescanStarts } from '../../wallet/rescan';
 
 const RecoverHistoryDialog = later(async () => (await import('./RecoverHistoryDialog')).RecoverHistoryDialog);
 
@@ -48,9 +47,9 @@ export function RescanKey({ idle, busy, foundNothing = false, onStarted }: Resca
   const [isAsking, setAsking] = useState(false);
   const task = useTask();
 
-  function rescan(start?: number): void {
+  function begin(start?: number): void {
     setAsking(false);
-    void task.run(() => walletdApi.rescan(start).then(onStarted));
+    void task.run(() => rescan(start).then(onStarted));
   }
   return (
     <>
@@ -66,8 +65,9 @@ export function RescanKey({ idle, busy, foundNothing = false, onStarted }: Resca
         <Suspense>
           <RecoverHistoryDialog
             daaScore={cachedStatus()?.daa_score ?? 0}
-            known={foundNothing ? 0 : earliestBirthday()}
-            onConfirm={rescan}
+            starts={rescanStarts()}
+            proposesAll={foundNothing}
+            onConfirm={begin}
             onCancel={() => setAsking(false)}
           />
         </Suspense>
