@@ -73,7 +73,7 @@ test.for<[known: number, typed: [field: string, text: string][], says: string, s
 test('today can be chosen as soon as it has begun where the user is', async () => {
   vi.stubEnv('TZ', 'Pacific/Auckland');
   time = new TestClock(new Date(2026, 0, 11, 1).getTime());
-  await renderPage(<RecoverHistoryDialog daaScore={1_000_000} known={827_200} onConfirm={() => {}} onCancel={() => {}} />);
+  await renderPage(<RecoverHistoryDialog daaScore={1_000_000} starts={{ latest: 827_200, proposed: 827_200 }} onConfirm={() => {}} onCancel={() => {}} />);
   await type(DATE, '2026-01-11');
   expect([button('Agree').disabled, document.querySelector<HTMLInputElement>(DATE)!.max]).toEqual([false, '2026-01-11']);
 });
