@@ -15,6 +15,7 @@ import { gatewayRoutes, mirrorRoutes } from './gateway';
 import { listen, Reply, type Routes, type Server, Troubles, under } from './http';
 import { Node } from './node';
 import { RecordLog } from './recordLog';
+import { servicesRoutes } from './services';
 import { desktopShell } from './shell/desktop';
 import { phoneShell } from './shell/phone';
 import type { Shell } from './shell/shell';
@@ -84,6 +85,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     ...under('/chain', explorerRoutes(node, peers)),
     'GET /downloads/releases.json': () => ({ releases: [{ version: '1.0.51' }] }),
     'GET /downloads/*': () => new Reply(downloadPage(servers.map(({ origin }) => origin)), 'text/html'),
+    ...servicesRoutes,
     'GET /price-feed/api/otc/price': () => ({ mid: PRICE, last: PRICE }),
   };
 

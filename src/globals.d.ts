@@ -10,6 +10,8 @@ interface ImportMetaEnv {
   readonly VITE_DOWNLOADS?: string;
   readonly VITE_CHAIN_FILES?: string;
   readonly VITE_CHAIN_MIRROR?: string;
+  readonly VITE_SERVICES_DIRECTORY?: string;
+  readonly VITE_SERVICE_PAGES?: string;
   readonly VITE_PUBLIC_NODES?: string;
   readonly VITE_FORMER_PUBLIC_NODES?: string;
   readonly VITE_ORBOT_PLAY_STORE?: string;

@@ -26,6 +26,15 @@ export const settings = {
   /** Nodes that a phone's own wallet service may use (host:port), the first by default; and those of former releases. */
   publicNodes: list(import.meta.env.VITE_PUBLIC_NODES),
   formerPublicNodes: list(import.meta.env.VITE_FORMER_PUBLIC_NODES),
+  /** List of services around the coin: a JSON document, at /services.v1.json. */
+  servicesDirectory: address(import.meta.env.VITE_SERVICES_DIRECTORY),
+  /** Pages of the services that the app itself lists: "name=address", set apart by blanks. The others are left out. */
+  servicePages: new Map(
+    words(import.meta.env.VITE_SERVICE_PAGES).map((page) => {
+      const [name = '', ...rest] = page.split('=');
+      return [name, address(rest.join('='))];
+    }),
+  ),
   /** Where phones get the Tor client. */
   orbotPlayStore: address(import.meta.env.VITE_ORBOT_PLAY_STORE),
   orbotAppStore: address(import.meta.env.VITE_ORBOT_APP_STORE),
@@ -45,5 +54,9 @@ function address(value = ''): string {
 }
 
 function list(value = ''): readonly string[] {
-  return value.toLowerCase().split(/[\s,]+/).filter(Boolean);
+  return words(value.toLowerCase());
+}
+
+function words(value = ''): readonly string[] {
+  return value.split(/[\s,]+/).filter(Boolean);
 }

@@ -11,6 +11,8 @@ export const screens: Partial<Record<string, Screen>> = {
   '/diagnostics': later(async () => (await import('../diagnostics/DiagnosticsScreen')).DiagnosticsScreen),
   '/node': later(async () => (await import('../services/node/NodeRunner')).NodeRunner, RARE),
   '/mine': later(async () => (await import('../services/mining/Mining')).Mining, RARE),
+  '/self-host': later(async () => (await import('../services/selfHost/SelfHost')).SelfHost, RARE),
+  '/services': later(async () => (await import('../services/directory/Services')).Services, RARE),
   ...(settings.explorer && { '/explore': later(async () => (await import('../explorer/Explorer')).Explorer, RARE) }),
 };
 
