@@ -72,7 +72,7 @@ test('the usual category gives way when it is empty, one that was asked for does
 async function openDirectory(answer: () => Response) {
   vi.stubEnv('VITE_SERVICES_DIRECTORY', 'https://services.example/services.v1.json');
   vi.resetModules();
-  const asked = vi.fn(async () => answer());
+  const asked = vi.fn<() => Promise<Response>>(async () => answer());
   vi.stubGlobal('fetch', asked);
   const { fetchServicesDirectory, readCachedServices } = await import('./servicesDirectory');
   return { asked, fetchServicesDirectory, readCachedServices };
