@@ -80,7 +80,7 @@ test('on a desktop it asks how to connect, once', async ({ desk }) => {
   expect(await barriers(desk)).toEqual([]);
   await desk.getByRole('button', { name: 'Continue' }).click();
   await shows(desk, 'Welcome');
-  expect(await navigation(desk)).toEqual(['V\nESH', 'Wallet']);
+  expect(await navigation(desk)).toEqual(['V\nESH', 'Wallet', 'Node', 'Mine']);
   await desk.reload();
   await shows(desk, 'Welcome');
 });
@@ -93,6 +93,10 @@ test.for([
   await shows(phone, 'Set up your wallet');
   await splashGone(phone);
   expect(await barriers(phone)).toEqual([]);
+  // An attempt that fails leaves a token behind, which is no answer: it asks again.
+  await phone.evaluate(() => localStorage.setItem('wallet_token', 'ab'.repeat(16)));
+  await phone.reload();
+  await shows(phone, 'Set up your wallet');
   await phone.getByRole('button', { name: 'Run on this phone' }).click();
   await phone.getByRole('button', { name: 'Start on this phone' }).click();
   await shows(phone, 'Welcome');

@@ -1,4 +1,5 @@
 // How a request to the wallet service can fail. Every message is a text for the user; callers go by class and flags.
+import '../i18n/en/additions';
 import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 
@@ -44,6 +45,15 @@ export class WalletdUnauthorizedError extends Error {
     super(message);
     this.url = url;
     this.detail = detail;
+  }
+}
+
+/** The service names an address that is none of this wallet's: whoever is given it would pay a stranger. */
+export class ForeignAddressError extends Error {
+  override readonly name = 'ForeignAddressError';
+
+  constructor() {
+    super(t('serviceTrust.foreignAddress'));
   }
 }
 

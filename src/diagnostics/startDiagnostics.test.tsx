@@ -20,11 +20,15 @@ afterEach(() => {
 type Kind = 'web' | 'desktop' | 'android' | 'ios';
 
 /** The app on this platform, loaded anew, with its log started. */
-async function start(kind: Kind) {
+function start(kind: Kind) {
+  vi.resetModules();
+  return startHere(kind);
+}
+
+async function startHere(kind: Kind) {
   open.abort();
   open = new PageAbortController();
   if (kind !== 'web') installBridge(kind, network[kind]);
-  vi.resetModules();
   const log = await import('../platform/eventLog');
   const { startDiagnostics } = await import('./startDiagnostics');
   await startDiagnostics(open.signal);
@@ -90,6 +94,17 @@ test('the start is told once, and pseudonyms stay the same over reloads', async 
   const [web, webAgain, desktop, desktopAgain] = pseudonyms;
   expect([webAgain, desktopAgain]).toEqual([web, desktop]);
   expect(web).not.toBe(desktop);
+});
+
+test('moments of the start are counted from the start of the process, where there is one', async () => {
+  for (const kind of ['web', 'desktop'] as const) {
+    vi.resetModules();
+    const { markStart } = await import('../platform/startMarks');
+    markStart('first_render', {});
+    const app = await startHere(kind);
+    const [drawn] = app.getLogRing().filter(({ ev }) => ev === 'first_render');
+    expect(Number.isFinite(drawn!['since_process_ms'])).toBe(kind !== 'web');
+  }
 });
 
 test('the level is the one that the shell keeps', async () => {

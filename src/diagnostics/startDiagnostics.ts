@@ -8,9 +8,7 @@ import { platformKind } from '../platform/platformKind';
 import { type Fields, normalizeError } from '../platform/scrub';
 import { setKnownTokens } from '../platform/scrubText';
 import { keepProcessUptime, sinceProcessMs } from '../platform/startMarks';
-import { collectConsole } from './collectors/console';
 import { envRecord } from './collectors/environment';
-import { collectErrors } from './collectors/errors';
 import { collectInteraction } from './collectors/interaction';
 import { collectLifecycle } from './collectors/lifecycle';
 import { collectPerf } from './collectors/performance';
@@ -21,8 +19,6 @@ import { jsStartMs, keepSinkInfo } from './startFacts';
 import { runDiagTour } from './tour';
 
 const COLLECTORS: Record<string, (signal: AbortSignal) => void> = {
-  errors: collectErrors,
-  console: collectConsole,
   interaction: collectInteraction,
   lifecycle: collectLifecycle,
   fetch: instrumentFetch,
@@ -77,12 +73,12 @@ async function connect(): Promise<DiagConfig | undefined> {
   try {
     const info = await Promise.race([connectDiagSink(ingestNativeRecord), tooLate]);
     keepSinkInfo(info);
-    if (platformKind() !== 'web') {
-      keepProcessUptime(info.procUptimeMs);
-      setProcessStart(clock.now() - info.procUptimeMs - START_SLACK_MS);
-    }
+    const isShell = platformKind() !== 'web';
+    keepProcessUptime(isShell ? info.procUptimeMs : undefined);
+    if (isShell) setProcessStart(clock.now() - info.procUptimeMs - START_SLACK_MS);
     return info;
   } catch (error) {
+    keepProcessUptime(undefined);
     logError('diag', 'sink_failed', error);
     return undefined;
   }

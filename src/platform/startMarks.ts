@@ -6,9 +6,14 @@ import type { Fields } from './scrub';
 let nativeBeforeJsMs: number | undefined;
 const marked = new Set<string>();
 
-/** How long the native process has been running by now. */
-export function keepProcessUptime(uptimeMs: number): void {
-  nativeBeforeJsMs = uptimeMs - clock.pageNow();
+/** Moments that wait to be logged: they also tell the time since the native process started, which nobody knows at first. */
+let waiting: (() => void)[] | undefined = [];
+
+/** How long the native process has been running by now; undefined where there is none, or nobody knows. */
+export function keepProcessUptime(uptimeMs: number | undefined): void {
+  if (uptimeMs !== undefined) nativeBeforeJsMs = uptimeMs - clock.pageNow();
+  for (const log of waiting ?? []) log();
+  waiting = undefined;
 }
 
 /** A moment of the page, counted from the start of the native process; undefined where there is none. */
@@ -20,7 +25,9 @@ export function markStart(ev: string, fields: Fields): void {
   if (marked.has(ev)) return;
   marked.add(ev);
   const now = clock.pageNow();
-  logEvent('app', ev, { since_js_ms: Math.round(now), since_process_ms: sinceProcessMs(now), ...fields });
+  const log = () => logEvent('app', ev, { since_js_ms: Math.round(now), since_process_ms: sinceProcessMs(now), ...fields });
+  if (waiting) waiting.push(log);
+  else log();
 }
 
 /** The app shows what the user came for. */

@@ -56,7 +56,7 @@ export function WhatsNew({ onClose, onDisableFastSync }: WhatsNewProps) {
     </>
   );
   return (
-    <Dialog title={t('whatsNew.title')} keys={keys} onClose={close}>
+    <Dialog scope="whats-new" title={t('whatsNew.title')} keys={keys} onClose={close}>
       {news.map(([title, text]) => (
         <div key={title} className="stack stack-close">
           <b>{title}</b>

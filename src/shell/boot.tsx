@@ -8,6 +8,8 @@ import { listWallets, selectWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { mirrorAllToKeychain, mirrorToKeychain, restoreFromKeychain } from '../custody/keychainMirror';
 import { appLockShut } from '../custody/vault';
+import { collectConsole } from '../diagnostics/collectors/console';
+import { collectErrors } from '../diagnostics/collectors/errors';
 import { markFirstRender } from '../diagnostics/startFacts';
 import { startLanguage } from '../i18n/language';
 import { syncTrayLabels } from '../i18n/trayLabels';
@@ -28,8 +30,8 @@ import { AppTree } from './AppTree';
 import { gateStep } from './gateModel';
 import { AppLockScreen, DesktopLockScreen, FirstRunConnect, FirstRunNode, type MainRootProps } from './MainRoot';
 import { openLinksOutside, takeLinks } from './openedLinks';
-import { startServiceWorker } from './serviceWorkerClient';
 import { screenPath, screens } from './screens';
+import { followReleases, startServiceWorker } from './serviceWorkerClient';
 import { fadeBootSplash, pressAgain } from './splash';
 import { shouldShowWhatsNew } from './whatsNewModel';
 
@@ -42,10 +44,13 @@ const LONGEST_HOST_WAIT_MS = 10_000;
 const LONGEST_PHONE_WAIT_MS = 20_000;
 
 export async function bootApp(): Promise<void> {
+  collectFailures();
+  const isWebPage = !isDesktop() && !isPhoneApp();
+  if (isWebPage) followReleases();
   startLog().catch(() => {}); // the app works without
   const pendingWatch = viewKeyLink(); // at once: a key must not stay in the address
   // Before anything reads storage: the system may have evicted it.
-  await guarded(restoreEvictedKeys);
+  await guarded(() => within(LONGEST_HOST_WAIT_MS, 'The keychain does not answer.', restoreEvictedKeys()));
 
   // The host's own wallet becomes the active one below, and says nothing about this device's past.
   const isNew = !hasWallet();
@@ -71,7 +76,14 @@ export async function bootApp(): Promise<void> {
   hideAmountsInBackground();
   if (isDesktop()) openLinksOutside();
   await guarded(takeLinks);
-  if (!isDesktop() && !isPhoneApp()) startServiceWorker();
+  if (isWebPage) startServiceWorker();
+}
+
+/** From the first moment on: a start that fails has its reason there. */
+function collectFailures(): void {
+  const { signal } = new AbortController();
+  collectErrors(signal);
+  collectConsole(signal);
 }
 
 /** What happens before is kept in memory: the first screen goes first, but a start that hangs is written down too. */

@@ -2,9 +2,7 @@
 import { openUrl } from '../platform/desktopHost';
 import { phonePlugin } from '../platform/phoneShell';
 import { isPhoneApp } from '../platform/platformKind';
-import { acceptPaymentLink, deepLinkRoute } from '../stores/links';
-
-const HANDLED = 'vesh_launch_url_handled';
+import { acceptPaymentLink, deepLinkRoute, takesLaunchLink } from '../stores/links';
 
 /** Takes the link that opened the app, and those that come later. */
 export async function takeLinks(): Promise<void> {
@@ -32,10 +30,7 @@ async function listenToPhone(): Promise<void> {
     else void app.minimizeApp();
   });
   const launch = await app.getLaunchUrl();
-  // The shell names it again after each reload of the page.
-  if (!launch || sessionStorage.getItem(HANDLED) === launch.url) return;
-  sessionStorage.setItem(HANDLED, launch.url);
-  takeLink(launch.url);
+  if (launch && takesLaunchLink(launch.url)) takeLink(launch.url);
 }
 
 /** Links to other sites open in the system's browser: the desktop shell shows the app alone. */

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { TestClock } from '../platform/testClock';
 import { setEngineBusy } from '../stores/engineBusy';
-import { startServiceWorker } from './serviceWorkerClient';
+import { followReleases } from './serviceWorkerClient';
 
 function pageWith(controller: object | null): () => void {
   const workers = Object.assign(new EventTarget(), { controller, register: async () => {} });
@@ -14,7 +14,7 @@ test('a new release reloads the page once, and not during a payment', async () =
   const time = new TestClock();
   const reload = vi.fn<() => void>();
   const release = pageWith({});
-  startServiceWorker(reload);
+  followReleases(reload);
   setEngineBusy(true);
   release();
   await time.pass(60_000);
@@ -30,7 +30,7 @@ test('the first installation reloads nothing', async () => {
   const time = new TestClock();
   const reload = vi.fn<() => void>();
   const install = pageWith(null);
-  startServiceWorker(reload);
+  followReleases(reload);
   install();
   await time.pass(60_000);
   expect(reload).not.toHaveBeenCalled();

@@ -1,21 +1,22 @@
 // The page's side of the service worker.
-import { keepCatalogOffline } from '../i18n/language';
 import { clock } from '../platform/clock';
 import { engineIdle } from '../stores/engineBusy';
 
 const REGISTER_AFTER_MS = 3_000;
 
-/** A new release takes the page over by a reload, but never in the middle of a payment. */
-export function startServiceWorker(reload = () => location.reload()): void {
-  const workers = navigator.serviceWorker as ServiceWorkerContainer | undefined;
-  if (!workers || !isSecureContext) return;
-  const hadOne = workers.controller !== null;
-  workers.addEventListener('controllerchange', () => (hadOne ? void whenFree(reload) : keepCatalogOffline()), { once: true });
-  // It fetches the whole app, so the first screen goes before. Without it the app works as before, only not offline.
-  clock.sleep(REGISTER_AFTER_MS).then(() => workers.register('/sw.js')).catch(() => {});
+const workers = () => (isSecureContext ? (navigator.serviceWorker as ServiceWorkerContainer | undefined) : undefined);
+
+/**
+ * A new release takes the page over by a reload, but never in the middle of a payment. To be called first of all: it may
+ * come while the app still starts.
+ */
+export function followReleases(reload = () => location.reload()): void {
+  // The first installation is no other release.
+  if (!workers()?.controller) return;
+  workers()!.addEventListener('controllerchange', () => void engineIdle().then(reload), { once: true });
 }
 
-async function whenFree(work: () => void): Promise<void> {
-  await engineIdle();
-  work();
+/** It fetches the whole app, so the first screen goes before. Without it the app works as before, only not offline. */
+export function startServiceWorker(): void {
+  clock.sleep(REGISTER_AFTER_MS).then(() => workers()?.register('/sw.js')).catch(() => {});
 }

@@ -1,6 +1,7 @@
 // Further accounts of this device's recovery phrase, each a wallet of its own.
 import { walletdApi } from '../connection/endpoints';
 import { createWallet, listWallets, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { ForeignAddressError } from '../connection/walletdErrors';
 import {
   clearWalletAccount,
   getDeviceMnemonic,
@@ -94,7 +95,7 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
       throw new Error(t('addAccountWallet.errStore'), { cause: error });
     });
     const { address } = await walletdApi.watch(key, birthday, token, timeoutMs);
-    if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new Error(t('serviceTrust.foreignAddress'));
+    if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new ForeignAddressError();
     setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
     await rememberWalletAccount(token, phrase, { keyHex: seed, account });
     upsertWallet(token, address);

@@ -9,7 +9,8 @@ import { isDesktop, platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
 import { removeStored, storedKeys } from '../platform/storage';
 import { forgetBackgroundSync } from './backgroundSync';
-import { clearSession, forgetInKeychain, WIPE_PREFIXES } from './walletWipe';
+import { clearSession } from './links';
+import { forgetInKeychain, WIPE_PREFIXES } from './walletWipe';
 
 /** Whatever begins so is about wallets, also those that were removed or never entered into the list. */
 const PREFIXES = [

@@ -2,9 +2,11 @@ import { describe, expect, test, vi } from 'vitest';
 import {
   acceptPaymentLink,
   clearPendingWatch,
+  clearSession,
   deepLinkRoute,
   readPendingWatch,
   takePendingPaymentLink,
+  takesLaunchLink,
   validPaymentLink,
 } from './links';
 
@@ -75,6 +77,12 @@ describe('a payment link', () => {
     });
     expect(acceptPaymentLink(`${ADDRESS}?amount=5`)).toBe(false);
   });
+});
+
+test('the link that opened the app is taken once, also when everything else in the tab is forgotten', () => {
+  expect([takesLaunchLink(ADDRESS), takesLaunchLink(ADDRESS)]).toEqual([true, false]);
+  clearSession();
+  expect([takesLaunchLink(ADDRESS), takesLaunchLink('vesh-wallet://mine')]).toEqual([false, true]);
 });
 
 test.for([

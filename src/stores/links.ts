@@ -6,6 +6,7 @@ import { isVeshAddress } from './paymentText';
 const LONGEST_LINK = 1_024;
 const PENDING_PAYMENT = 'vesh_pending_payment_v1';
 const PENDING_VIEW_KEY = 'vesh_pending_view_key';
+const TAKEN_LAUNCH = 'vesh_launch_url_handled';
 
 // --- Links to watch a wallet
 
@@ -94,6 +95,24 @@ export function takePendingPaymentLink(): string | undefined {
   if (link === undefined) return undefined;
   removeStored(PENDING_PAYMENT);
   return validPaymentLink(link);
+}
+
+/** Whether the link that opened the app is still to be taken: the shell names it again after each reload of the page. */
+export function takesLaunchLink(url: string): boolean {
+  if (sessionStorage.getItem(TAKEN_LAUNCH) === url) return false;
+  sessionStorage.setItem(TAKEN_LAUNCH, url);
+  return true;
+}
+
+/** Forgets what lies in this tab, but not that the app's first link was taken: it would be taken again. */
+export function clearSession(): void {
+  try {
+    const launch = sessionStorage.getItem(TAKEN_LAUNCH);
+    sessionStorage.clear();
+    if (launch !== null) sessionStorage.setItem(TAKEN_LAUNCH, launch);
+  } catch {
+    // Storage that refuses this has nothing of ours to keep.
+  }
 }
 
 const SCREENS = new Map([

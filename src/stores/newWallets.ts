@@ -4,6 +4,7 @@ import { walletdApi } from '../connection/endpoints';
 import { removedWalletTokens } from '../connection/removedWallets';
 import { listWallets, removeWallet, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken, ensureWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
+import { ForeignAddressError } from '../connection/walletdErrors';
 import {
   clearWalletAccount,
   getWalletAccount,
@@ -147,7 +148,7 @@ async function watchSeed({ seed, token, network, birthday }: Watched): Promise<v
   const wasKnown = isKnown();
   try {
     const watched = await walletdApi.watch(await fvkHex(seed), birthday, token);
-    if (watched.address !== address) throw new Error(t('serviceTrust.foreignAddress'));
+    if (watched.address !== address) throw new ForeignAddressError();
   } catch (error) {
     // Meanwhile a status may have brought the wallet to the screen. Then it is there, and its key must stay.
     if (wasKnown || !isKnown()) throw error;

@@ -7,6 +7,7 @@ import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
 import { getStored, removeStored, storedKeys } from '../platform/storage';
+import { clearSession } from './links';
 import { forgetScanReceipt } from './scanReceipt';
 import { forgetSendDraftOf } from './sendDraft';
 import { forgetSentDms } from './sentDms';
@@ -96,14 +97,6 @@ function isKeyOfAddress(key: string, address: string): boolean {
 function leaveActiveWallet(): void {
   forgetActiveWalletToken();
   clearSession();
-}
-
-export function clearSession(): void {
-  try {
-    sessionStorage.clear();
-  } catch {
-    // Storage that refuses this has nothing of ours to keep.
-  }
 }
 
 /** On iOS the keychain holds copies, which would come back at the next start. */

@@ -5,6 +5,7 @@ import { walletdBase } from '../connection/walletdBase';
 import { createWallet, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { noteUsedTokens } from '../connection/unusedTokens';
 import { activeWalletToken, walletKey } from '../connection/walletTokens';
+import { ForeignAddressError } from '../connection/walletdErrors';
 import { setBirthday } from '../custody/birthdays';
 import { getDeviceSeed } from '../custody/deviceSeeds';
 import '../i18n/en/additions';
@@ -50,7 +51,7 @@ export async function addWatchOnlyWallet(text: string, birthday = 0): Promise<st
     storeViewKey(key, token);
     const { address } = await walletdApi.watch(key, birthday, token);
     // Whoever pays this wallet would pay a stranger.
-    if (!own.includes(address)) throw new Error(t('serviceTrust.foreignAddress'));
+    if (!own.includes(address)) throw new ForeignAddressError();
     setBirthday(birthday, address, token);
     upsertWallet(token, address, walletdBase());
     selectWallet(token);

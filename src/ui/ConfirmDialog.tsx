@@ -4,6 +4,8 @@ import { Button } from './Button';
 import { Dialog } from './Dialog';
 
 interface ConfirmDialogProps {
+  /** Its name in the log. */
+  scope?: string;
   title: string;
   body: string;
   confirmLabel: string;
@@ -12,7 +14,7 @@ interface ConfirmDialogProps {
   onCancel: () => void;
 }
 
-export function ConfirmDialog({ title, body, confirmLabel, danger, onConfirm, onCancel }: ConfirmDialogProps) {
+export function ConfirmDialog({ scope, title, body, confirmLabel, danger, onConfirm, onCancel }: ConfirmDialogProps) {
   const t = useT();
   const keys = (
     <>
@@ -23,7 +25,7 @@ export function ConfirmDialog({ title, body, confirmLabel, danger, onConfirm, on
     </>
   );
   return (
-    <Dialog title={title} keys={keys} onClose={onCancel}>
+    <Dialog scope={scope} title={title} keys={keys} onClose={onCancel}>
       <p className="note">{body}</p>
     </Dialog>
   );

@@ -3,6 +3,8 @@ import './Dialog.css';
 import { Modal } from './Modal';
 
 interface DialogProps {
+  /** Its name in the log. */
+  scope?: string | undefined;
   title: ReactNode;
   keys?: ReactNode;
   onClose: () => void;
@@ -15,7 +17,7 @@ interface DialogProps {
 export function Dialog(props: DialogProps) {
   const titleId = useId();
   return (
-    <Modal className="dialog" labelledBy={titleId} onClose={props.onClose} staysOnBack={props.staysOnBack}>
+    <Modal className="dialog" scope={props.scope} labelledBy={titleId} onClose={props.onClose} staysOnBack={props.staysOnBack}>
       <h2 className="title" id={titleId}>
         {props.title}
       </h2>

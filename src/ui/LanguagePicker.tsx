@@ -99,7 +99,7 @@ export function LanguageButton({ compact = false }: { compact?: boolean }) {
         {!compact && ` ${language.toUpperCase()}`}
       </button>
       {open && (
-        <Dialog title={label} onClose={() => setOpen(false)}>
+        <Dialog scope="language" title={label} onClose={() => setOpen(false)}>
           <Rows>
             {offeredLanguages.map(({ code, name, flag }) => (
               <RowButton

@@ -4,6 +4,8 @@ import { useBackHandler } from './backStack';
 import './Modal.css';
 
 interface ModalProps {
+  /** Its name in the log. */
+  scope?: string | undefined;
   className: string;
   /** Id of the heading that names it. */
   labelledBy: string;
@@ -17,7 +19,7 @@ interface ModalProps {
  * What floats over the page. Behind it nothing can be reached; when it is gone, the focus is where it was.
  * No <dialog>: the browser would put it above the toasts, and nobody could hear or close those.
  */
-export function Modal({ className, labelledBy, onClose, staysOnBack = false, children }: ModalProps) {
+export function Modal({ scope, className, labelledBy, onClose, staysOnBack = false, children }: ModalProps) {
   useBackHandler(!staysOnBack, onClose);
   // What is in it comes one step later: a dialog that opens together with its sheet must lie above it, and a field
   // may take the focus.
@@ -36,7 +38,7 @@ export function Modal({ className, labelledBy, onClose, staysOnBack = false, chi
       onSubmit={(event) => event.stopPropagation()}
     >
       <div className="scrim" onClick={onClose} aria-hidden />
-      <section className={className} role="dialog" aria-modal aria-labelledby={labelledBy} tabIndex={-1}>
+      <section className={className} role="dialog" data-diag-scope={scope} aria-modal aria-labelledby={labelledBy} tabIndex={-1}>
         {isOpen && children}
       </section>
     </div>,

@@ -22,7 +22,7 @@ export function QrScanner({ onResult, onClose }: QrScannerProps) {
   const t = useT();
   const title = useId();
   return (
-    <Modal className="scanner" labelledBy={title} onClose={onClose}>
+    <Modal scope="scanner" className="scanner" labelledBy={title} onClose={onClose}>
       <h2 id={title} className="unseen">
         {t('qrScanner.dialogAria')}
       </h2>

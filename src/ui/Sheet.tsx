@@ -5,6 +5,8 @@ import { Modal } from './Modal';
 import './Sheet.css';
 
 interface SheetProps {
+  /** Its name in the log. */
+  scope?: string;
   title: ReactNode;
   /** A line below the title. */
   subtitle?: ReactNode;
@@ -18,10 +20,10 @@ interface SheetProps {
 }
 
 /** Rises from below on a phone, stands at the end side where there is room. */
-export function Sheet({ title, subtitle, closeLabel, onClose, locked = false, foot, children }: SheetProps) {
+export function Sheet({ scope, title, subtitle, closeLabel, onClose, locked = false, foot, children }: SheetProps) {
   const titleId = useId();
   return (
-    <Modal className="sheet" labelledBy={titleId} onClose={locked ? () => {} : onClose}>
+    <Modal className="sheet" scope={scope} labelledBy={titleId} onClose={locked ? () => {} : onClose}>
       <header className="sheet-head">
         <div>
           <h2 className="title" id={titleId}>

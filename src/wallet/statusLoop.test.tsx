@@ -4,6 +4,7 @@ import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { WalletStatus } from '../connection/serviceRecords';
 import { cachedStatus, cacheStatus } from '../connection/statusCache';
 import { setWalletdBase, walletdBase } from '../connection/walletdBase';
+import { ForeignAddressError, WalletdUnauthorizedError } from '../connection/walletdErrors';
 import { listWallets, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { adoptWalletToken, newWalletToken } from '../connection/walletTokens';
 import { setBirthday } from '../custody/birthdays';
@@ -100,9 +101,9 @@ async function open(answer: Answer): Promise<void> {
 
 /** What the user sees. */
 function screen(): string {
-  const { status, reachable, tokenRejected, recover, stalled } = loop.view();
+  const { status, reachable, failure, recover, stalled } = loop.view();
   if (reachable === undefined && !status) return 'connecting';
-  if (!reachable) return tokenRejected ? 'refused' : 'out of reach';
+  if (!reachable) return failure instanceof WalletdUnauthorizedError ? 'refused' : 'out of reach';
   if (recover) return 'recovery';
   if (!status?.has_wallet) return 'onboarding';
   return stalled ? 'wallet, stalled' : 'wallet';
@@ -264,7 +265,7 @@ describe('a service that names an address of somebody else', () => {
     await clock.pass(4_000);
     expect(loop.view().status!.address).toBe(here.address);
     await clock.pass(1_000);
-    expect([screen(), loop.view().failure]).toEqual(['out of reach', expect.stringContaining('not yours')]);
+    expect([screen(), loop.view().failure]).toEqual(['out of reach', expect.any(ForeignAddressError)]);
     expect(listWallets()).toMatchObject([{ address: here.address }]);
   });
 

@@ -7,15 +7,13 @@ import type { WalletStatus } from '../connection/serviceRecords';
 import { cachedStatus, cacheStatus } from '../connection/statusCache';
 import { abortWalletdRequests } from '../connection/transport';
 import { isLocalWalletd, normalizeBase, walletdBase } from '../connection/walletdBase';
-import { messageOf, WalletdUnauthorizedError } from '../connection/walletdErrors';
+import { ForeignAddressError, WalletdUnauthorizedError } from '../connection/walletdErrors';
 import { listWallets } from '../connection/walletRegistry';
 import { activeWalletToken, ensureWalletToken } from '../connection/walletTokens';
 import { earliestBirthday } from '../custody/birthdays';
 import { findSeedForAddress, getDeviceSeed, seedMatchesAddress } from '../custody/deviceSeeds';
 import { ensureSigner, fvkHex } from '../custody/signer';
 import { appLockShut } from '../custody/vault';
-import '../i18n/en/additions';
-import { t } from '../i18n/translate';
 import { ageMs, clock, every } from '../platform/clock';
 import { isDesktop } from '../platform/platformKind';
 import { markInteractive } from '../platform/startMarks';
@@ -38,8 +36,7 @@ export interface WalletView {
   /** Undefined until anybody knows. */
   reachable: boolean | undefined;
   /** Why the service counts as gone. */
-  failure: string | undefined;
-  tokenRejected: boolean;
+  failure: Error | undefined;
   /** Some failures in a row, not enough yet to give up. */
   stalled: boolean;
   /** The device itself has no network, which the service needs. */
@@ -157,7 +154,7 @@ export class StatusLoop {
     // An import that broke off may have left it with another wallet's key.
     if (!this.#corrected) void this.#watchAgain(walletToken);
     this.#corrected = true;
-    throw new Error(t('serviceTrust.foreignAddress'));
+    throw new ForeignAddressError();
   }
 
   #take(given: WalletStatus, walletToken: string, isHidden: boolean): void {
@@ -180,7 +177,6 @@ export class StatusLoop {
       status: status && sameStatus(status, shown) ? status : shown,
       reachable: true,
       failure: undefined,
-      tokenRejected: false,
       stalled: false,
       offline: false,
       recover: !answer.has_wallet && !this.#startsOver && (recover || this.#view.recover),
@@ -209,7 +205,7 @@ export class StatusLoop {
     this.#show({
       offline,
       stalled: this.#view.stalled || (this.#failures >= STALLED_FAILURES && !isLenient && !isRestarting),
-      ...(isGone && { reachable: false, failure: messageOf(error), tokenRejected: unauthorized }),
+      ...(isGone && { reachable: false, failure: error instanceof Error ? error : new Error(String(error)) }),
     });
   }
 
@@ -284,7 +280,7 @@ function firstView(): WalletView {
   const status = cachedStatus() ?? answerAhead ?? undefined;
   answerAhead = null;
   const reachable = status ? true : undefined;
-  return { status, reachable, failure: undefined, tokenRejected: false, stalled: false, offline: false, recover: false };
+  return { status, reachable, failure: undefined, stalled: false, offline: false, recover: false };
 }
 
 /** One that runs on this device needs no network to answer. */

@@ -93,6 +93,7 @@ export function ConnectionChooser({ label, onClose }: ConnectionChooserProps) {
 
   return (
     <Dialog
+      scope="connection"
       title={t(desktop ? 'connectionButton.chainSource' : 'connectionButton.chooseService')}
       onClose={() => !busy && onClose()}
       keys={

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { desktopRemoteBase } from '../../connection/walletdBase';
+import { WalletdUnauthorizedError } from '../../connection/walletdErrors';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
 import { clock, every } from '../../platform/clock';
@@ -15,8 +15,10 @@ import { useTask } from '../../ui/useTask';
 type Engine = { state: 'starting' | 'running' | 'stopped'; error: string };
 
 /** The desktop's own wallet service does not answer. This goes away by itself when it starts. */
-export function DesktopEngineDown({ requestError, tokenRejected }: { requestError: string; tokenRejected: boolean }) {
+export function DesktopEngineDown({ failure }: { failure: Error | undefined }) {
   const t = useT();
+  const requestError = failure?.message ?? '';
+  const isRefused = failure instanceof WalletdUnauthorizedError;
   const [engine, setEngine] = useState<Engine>({ state: 'stopped', error: requestError });
   const [seconds, setSeconds] = useState(0);
   const { busy, error, run } = useTask();
@@ -32,13 +34,13 @@ export function DesktopEngineDown({ requestError, tokenRejected }: { requestErro
       setEngine({ state, error: state === 'starting' ? '' : (status.error ?? requestError) });
       // One that ran all the time has another trouble: loading the page again would not end.
       if (state !== 'running') hasSeenItStopped.current = true;
-      else if (hasSeenItStopped.current && !tokenRejected && !desktopRemoteBase()) location.reload();
+      else if (hasSeenItStopped.current && !isRefused) location.reload();
     };
     void look();
     void every(2_000, look, ended.signal);
     void every(1_000, () => setSeconds(Math.floor((clock.pageNow() - start) / 1_000)), ended.signal);
     return () => ended.abort();
-  }, [requestError, tokenRejected]);
+  }, [requestError, isRefused]);
 
   if (engine.state === 'starting') {
     return (

@@ -1,34 +1,34 @@
 // Takes the place of the wallet when its service cannot be reached, or refuses the wallet.
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, lazy, Suspense, useState } from 'react';
+import { embeddedChosen } from '../../connection/phoneServiceSettings';
+import { isPrivateHost } from '../../connection/privateHosts';
+import { serviceInUse } from '../../connection/serviceInUse';
 import { cachedStatus } from '../../connection/statusCache';
 import { walletdBase, walletdBearer } from '../../connection/walletdBase';
-import '../../i18n/en/additions';
+import { ForeignAddressError, WalletdUnauthorizedError } from '../../connection/walletdErrors';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import { trimTrailingZeros } from '../../ledger/amounts';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
-import { isPrivateHost } from '../../connection/privateHosts';
+import { useStored } from '../../platform/useStored';
 import { changeService } from '../../stores/changeService';
 import { ensureEmbedded, stopEmbedded } from '../../stores/phoneService';
-import { embeddedChosen } from '../../connection/phoneServiceSettings';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextField } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
 import { useTask } from '../../ui/useTask';
+import { connectionLabel } from './connectionLabel';
 import { DesktopEngineDown } from './DesktopEngineDown';
 
-interface WalletdSetupProps {
-  /** Of the last request. */
-  error: string;
-  tokenRejected: boolean;
+const ConnectionChooser = lazy(async () => ({ default: (await import('./ConnectionChooser')).ConnectionChooser }));
+
+/** `failure`: of the last request. */
+export function WalletdSetup({ failure }: { failure: Error | undefined }) {
+  return useStored(serviceInUse) === 'computer' ? <DesktopEngineDown failure={failure} /> : <ServiceDown failure={failure} />;
 }
 
-export function WalletdSetup({ error, tokenRejected }: WalletdSetupProps) {
-  return isDesktop() ? <DesktopEngineDown requestError={error} tokenRejected={tokenRejected} /> : <ServiceDown reason={error} tokenRejected={tokenRejected} />;
-}
-
-function ServiceDown({ reason, tokenRejected }: { reason: string; tokenRejected: boolean }) {
+function ServiceDown({ failure }: { failure: Error | undefined }) {
   const t = useT();
   const { busy, error, run } = useTask();
   const balance = cachedStatus()?.balance_tv;
@@ -42,15 +42,15 @@ function ServiceDown({ reason, tokenRejected }: { reason: string; tokenRejected:
 
   return (
     <main className="page narrow">
-      <h1 className="title">{t(tokenRejected ? 'setup.titleTokenRejected' : 'setup.title')}</h1>
+      <h1 className="title">{t(failure instanceof WalletdUnauthorizedError ? 'setup.titleTokenRejected' : 'setup.title')}</h1>
       {balance !== undefined && (
         <p>
           {t('setup.lastBalance')} <bdi className="num">{trimTrailingZeros(String(balance))} VESH</bdi>
         </p>
       )}
       <Notice tone="warn">{t('setup.safeOnChain')}</Notice>
-      {reason === t('serviceTrust.foreignAddress') ? (
-        <ErrorText>{reason}</ErrorText>
+      {failure instanceof ForeignAddressError ? (
+        <ErrorText>{failure.message}</ErrorText>
       ) : (
         <p className="note">{t(isPhoneApp() ? 'setup.nativeDown' : 'setup.hostedDown')}</p>
       )}
@@ -63,11 +63,31 @@ function ServiceDown({ reason, tokenRejected }: { reason: string; tokenRejected:
           {t('setup.restartEngine')}
         </Button>
       )}
-      <details>
-        <summary>{t('setup.advanced')}</summary>
-        <OtherService />
-      </details>
+      {isDesktop() ? (
+        <ChooseAnother />
+      ) : (
+        <details>
+          <summary>{t('setup.advanced')}</summary>
+          <OtherService />
+        </details>
+      )}
     </main>
+  );
+}
+
+/** The desktop has services of its own to go back to. */
+function ChooseAnother() {
+  const t = useT();
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>{t('setup.advanced')}</Button>
+      {open && (
+        <Suspense>
+          <ConnectionChooser label={connectionLabel()} onClose={() => setOpen(false)} />
+        </Suspense>
+      )}
+    </>
   );
 }
 

@@ -29,6 +29,7 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
   const [note, setNote] = useState(start.note ?? '');
   return (
     <Sheet
+      scope="contact"
       title={title}
       closeLabel={t(`${texts}.cancel`)}
       onClose={onClose}

@@ -21,7 +21,7 @@ export function ContactPicker({ onPick, onClose }: ContactPickerProps) {
   const contacts = listContacts();
   const found = query.trim() ? findContacts(contacts, query.toLowerCase()) : contacts;
   return (
-    <Sheet title={t('contactPicker.title')} closeLabel={t('contactPicker.close')} onClose={onClose}>
+    <Sheet scope="contact-picker" title={t('contactPicker.title')} closeLabel={t('contactPicker.close')} onClose={onClose}>
       {contacts.length === 0 ? (
         <Empty>
           <p>{t('contactPicker.empty')}</p>

@@ -29,6 +29,7 @@ export function EditContact({ contact, onClose }: { contact: Contact; onClose: (
       )}
       {removes && (
         <ConfirmDialog
+          scope="remove-contact"
           title={t('editContact.removeTitle', { name: contact.name })}
           body={t('editContact.removeBody')}
           confirmLabel={t('editContact.removeConfirm')}

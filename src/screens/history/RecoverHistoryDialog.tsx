@@ -67,7 +67,7 @@ export function RecoverHistoryDialog({ daaScore, starts, proposesAll = false, on
     return t('recoverHistoryDialog.scanningFromDays', { from, count: Math.round((daaScore - start) / DAY_S) });
   }
   return (
-    <Sheet title={t('recoverHistoryDialog.title')} closeLabel={t('app.close')} onClose={onCancel} foot={foot}>
+    <Sheet scope="rescan" title={t('recoverHistoryDialog.title')} closeLabel={t('app.close')} onClose={onCancel} foot={foot}>
       <p className="quiet">{t('recoverHistoryDialog.intro')}</p>
       <RadioRows
         label={t('recoverHistoryDialog.title')}

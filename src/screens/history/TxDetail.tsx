@@ -44,6 +44,7 @@ export function TxDetail({ row, onClose, onSendAgain }: TxDetailProps) {
   const memoText = sanitizeText(memo);
   return (
     <Sheet
+      scope="transaction"
       title={t(titleOf(row))}
       closeLabel={t('txDetail.close')}
       onClose={onClose}

@@ -138,7 +138,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
 
   function body() {
     if (reachable === undefined && !status) return <Connecting offline={view.offline} />;
-    if (!reachable) return <WalletdSetup error={view.failure ?? ''} tokenRejected={view.tokenRejected} />;
+    if (!reachable) return <WalletdSetup failure={view.failure} />;
     if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
     if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={() => loop.startOver()} />;
     if (!status?.has_wallet) return <Onboarding status={status} onImported={openNew} />;

@@ -182,6 +182,7 @@ function Forgotten() {
       )}
       {asking && (
         <ConfirmDialog
+          scope="erase-device"
           title={t('appLockScreen.eraseTitle')}
           body={t('appLockScreen.eraseBody')}
           confirmLabel={t('appLockScreen.eraseDevice')}

@@ -51,6 +51,7 @@ export function VaultSetting() {
       {isKeyHere ? <DeviceSeedBackup /> : <DesktopWalletBackup />}
       {locking && (
         <ConfirmDialog
+          scope="vault-lock"
           title={t('vaultSetting.lockTitle')}
           body={t('vaultSetting.lockBody')}
           confirmLabel={t('vaultSetting.lockConfirm')}

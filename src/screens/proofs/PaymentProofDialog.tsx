@@ -45,6 +45,7 @@ export function PaymentProofDialog({ row, onClose }: PaymentProofDialogProps) {
 
   return (
     <Sheet
+      scope="payment-proof"
       title={t('paymentProof.title')}
       closeLabel={t('paymentProof.close')}
       onClose={onClose}

@@ -72,6 +72,7 @@ export function WalletList() {
       {active && dialog === 'rename' && <RenameWalletDialog wallet={active} onClose={() => setDialog(undefined)} />}
       {active && dialog === 'remove' && (
         <ConfirmDialog
+          scope="remove-wallet"
           title={t('switchWallet.removeTitle', { label: active.label })}
           body={t('switchWallet.removeBody')}
           confirmLabel={t('switchWallet.removeConfirm')}
@@ -125,7 +126,7 @@ export function RenameWalletDialog({ wallet, onClose }: { wallet: WalletRegistry
     onClose();
   }
   return (
-    <Dialog title={t('renameWallet.title')} onClose={onClose}>
+    <Dialog scope="rename-wallet" title={t('renameWallet.title')} onClose={onClose}>
       <form className="stack" onSubmit={save}>
         <TextField label={t('renameWallet.title')} value={label} onChange={setLabel} />
         <Button type="submit" kind="primary" disabled={!label.trim()}>

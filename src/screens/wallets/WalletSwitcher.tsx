@@ -34,7 +34,7 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
   }
 
   return (
-    <Dialog title={t('walletSwitcher.title')} keys={<Button onClick={onClose}>{t('walletSwitcher.close')}</Button>} onClose={onClose}>
+    <Dialog scope="wallets" title={t('walletSwitcher.title')} keys={<Button onClick={onClose}>{t('walletSwitcher.close')}</Button>} onClose={onClose}>
       <div className="stack">
         <Rows>
           {(known.length > 0 ? known : unlisted).map(({ token, label, address }) => {

@@ -1,6 +1,7 @@
 import { walletdApi } from '../../connection/endpoints';
 import { cachedStatus } from '../../connection/statusCache';
 import { ensureWalletToken } from '../../connection/walletTokens';
+import { ForeignAddressError } from '../../connection/walletdErrors';
 import { adoptDeviceMnemonic, clearWalletAccount, rememberWalletAccount } from '../../custody/accounts';
 import { earliestBirthday, setBirthday } from '../../custody/birthdays';
 import { isSeedText, resolveKeyForAddress, storeDeviceSeed } from '../../custody/deviceSeeds';
@@ -27,7 +28,7 @@ export async function reconnectWallet(seed: string, start: ScanStart): Promise<v
   if (!(await storeDeviceSeed(key, walletToken))) throw new Error(t('recoverWallet.errStore'));
   const own = address ? [address] : await Promise.all([addressFromSeed(key, 'mainnet'), addressFromSeed(key, 'testnet')]);
   const watched = await walletdApi.watch(await fvkHex(key), birthday, walletToken);
-  if (!own.includes(watched.address)) throw new Error(t('serviceTrust.foreignAddress'));
+  if (!own.includes(watched.address)) throw new ForeignAddressError();
   setBirthday(birthday, watched.address, walletToken);
 
   if (found) await rememberWalletAccount(walletToken, seed, found);
