@@ -7,9 +7,10 @@ interface AddressProps extends Pick<ComponentProps<'button'>, 'title' | 'onClick
 
 /** A whole address in groups of five, as people compare it. Copied, it has no spaces. */
 export function Address({ children: address, ...pressed }: AddressProps) {
-  const start = address.includes(':') ? 1 : 0; // every address begins with the same word
+  const start = address.includes(':') ? 1 : 0;
+  const looks = start ? ['kind', 'start'] : ['start'];
   const groups = (address.match(/^[^:]*:|.{1,5}/g) ?? []).map((group, place) => (
-    <span key={`${place} ${group}`} className={place === start ? 'start' : undefined}>
+    <span key={`${place} ${group}`} className={looks[place]}>
       {group}
     </span>
   ));

@@ -16,11 +16,24 @@ export function languageFlag(code: string): string {
   return LANGUAGES.find((language) => language.code === code)?.flag ?? '🌐';
 }
 
+let drawn: boolean | undefined;
+
+/** Where no font has flags, each would be two empty boxes, or two letters. */
+function hasFlags(): boolean {
+  if (drawn !== undefined) return drawn;
+  const brush = globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d');
+  // The two halves of a flag take up the room of one sign only when they become one.
+  return (drawn = !brush || brush.measureText('🇬🇧').width < 1.5 * brush.measureText('🇬').width);
+}
+
 function Flag() {
+  const language = useLanguage();
   return (
-    <i className="flag" aria-hidden>
-      {languageFlag(useLanguage())}
-    </i>
+    hasFlags() && (
+      <i className="flag" aria-hidden>
+        {languageFlag(language)}
+      </i>
+    )
   );
 }
 
@@ -95,8 +108,8 @@ export function LanguageButton({ compact = false }: { compact?: boolean }) {
   return (
     <>
       <button type="button" className="flag" aria-label={label} title={label} onClick={() => setOpen(true)}>
-        {languageFlag(language)}
-        {!compact && ` ${language.toUpperCase()}`}
+        {hasFlags() ? languageFlag(language) : language.toUpperCase()}
+        {hasFlags() && !compact && ` ${language.toUpperCase()}`}
       </button>
       {open && (
         <Dialog scope="language" title={label} onClose={() => setOpen(false)}>
@@ -105,7 +118,7 @@ export function LanguageButton({ compact = false }: { compact?: boolean }) {
               <RowButton
                 key={code}
                 ref={code === language ? bringUp : undefined}
-                title={`${flag} ${name}`}
+                title={hasFlags() ? `${flag} ${name}` : name}
                 lang={languageTag(code)}
                 aria-pressed={code === language}
                 className={code === language ? undefined : 'quiet'}

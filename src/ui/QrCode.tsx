@@ -12,7 +12,7 @@ export function QrCode({ text, label, ...rest }: QrCodeProps) {
   // A long link takes a phone a tenth of a second: who is typing it goes first.
   const latest = useDeferredValue(text);
   const source = useMemo(() => draw(latest), [latest]);
-  if (!source) return <QrWaiting />;
+  if (!source) return <NoQrCode />;
   return (
     <figure {...rest} className="qr">
       <img src={source} alt={label} width={440} height={440} />
@@ -29,12 +29,17 @@ function draw(text: string): string | undefined {
   }
 }
 
-/** Keeps the place of a code that cannot be made yet, and says why. */
+/** Keeps the place of a code that is still to come, and says why. */
 export function QrWaiting({ children }: { children?: ReactNode }) {
   return (
-    <figure className="qr qr-empty">
+    <NoQrCode>
       <Run />
       {children}
-    </figure>
+    </NoQrCode>
   );
+}
+
+/** Keeps the place of a code that there is nothing for. */
+export function NoQrCode({ children }: { children?: ReactNode }) {
+  return <figure className="qr qr-empty">{children}</figure>;
 }

@@ -18,7 +18,8 @@ export function Status({ tone, children }: { tone?: StatusTone; children: ReactN
   return (
     <p className={classes('status', tone === 'stale' && 'status-stale')}>
       {tone && MARKS[tone]}
-      {children}
+      {/* One element, so that long words break beside the mark and not below it. */}
+      <span>{children}</span>
     </p>
   );
 }

@@ -21,7 +21,9 @@ export function ConnectionButton({ inline }: { inline?: boolean }) {
   }, []);
 
   const aria = t('connectionButton.connectionAria', { label });
-  const button = { 'aria-label': aria, title: aria, onClick: () => setOpen(true) };
+  // The log learns no name of the user's own service.
+  const name = { 'data-diag': 'connection', 'data-diag-private': true };
+  const button = { 'aria-label': aria, title: aria, onClick: () => setOpen(true), ...name };
   return (
     <>
       {inline ? (

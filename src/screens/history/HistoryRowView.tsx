@@ -34,7 +34,7 @@ export const HistoryRowView = memo(function HistoryRowView(props: HistoryRowProp
   const time = isPlausibleTimestamp(timestamp) ? formatTxTime(timestamp) : t('history.daa', { daa: daaScore });
   // Strangers write memos: they must not turn the text around them.
   const memoText = sanitizeText(row.memo ?? '');
-  const quotedMemo = memoText && <bdi>{t('history.memoQuoted', { memo: memoText })}</bdi>;
+  const quotedMemo = memoText && <bdi className="memo">{t('history.memoQuoted', { memo: memoText })}</bdi>;
   const payee = isOut && row.recipient;
   const isMerge = isConsolidationRow(row);
   let who: ReactNode = quotedMemo || <bdi className="code">{shortAddress(row.txid)}</bdi>;
@@ -57,8 +57,12 @@ export const HistoryRowView = memo(function HistoryRowView(props: HistoryRowProp
       more={
         (memoBelow || label) && (
           <>
-            {memoBelow}
-            {label && <bdi>{label}</bdi>}
+            {memoBelow && <span>{memoBelow}</span>}
+            {label && (
+              <span>
+                <bdi>{label}</bdi>
+              </span>
+            )}
           </>
         )
       }

@@ -12,7 +12,7 @@ import { canSpendNow } from '../../wallet/presentStatus';
 import { pendingInCoins, pendingOutCoins } from '../../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from '../history/HistoryList';
-import { WalletPanes } from './WalletPanes';
+import { usePanes, WalletPanes } from './WalletPanes';
 import type { WalletTab } from './walletTabs';
 
 const SettingsPane = later(async () => (await import('../settings/SettingsPane')).SettingsPane);
@@ -42,6 +42,7 @@ export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent,
   const isViewOnly = isWatchOnlyWallet();
   const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
   const [isManaging, setManaging] = useState(false);
+  const panes = usePanes(tab);
   const canManage = canSend && !isViewOnly && !browserWallet()?.isOn();
   return (
     <main className="page">
@@ -51,7 +52,7 @@ export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent,
           <UpdateBanners />
         </Suspense>
       )}
-      <section className="stack split" aria-label={t('app.overviewAria')}>
+      <section className="stack split" hidden={panes.isAlone} aria-label={t('app.overviewAria')}>
         <BalanceHero
           status={status}
           txs={txs}
@@ -75,7 +76,7 @@ export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent,
         </div>
       </section>
       <WalletPanes
-        tab={tab}
+        panes={panes}
         onTab={onTab}
         history={
           <HistoryList

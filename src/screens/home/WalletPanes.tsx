@@ -12,22 +12,36 @@ import { useWideLayout } from '../../ui/wideLayout';
 import './WalletPanes.css';
 import { paneOf, tabBarPanes, type WalletPane, type WalletTab } from './walletTabs';
 
+interface Panes {
+  pane: WalletPane;
+  /** Those that have a tab. */
+  bar: readonly WalletPane[];
+  /** The page's only content: on a phone, whoever comes from the settings would see a balance and not what they chose. */
+  isAlone: boolean;
+}
+
+export function usePanes(tab: WalletTab): Panes {
+  const layout = { wide: useWideLayout(), phoneApp: isPhoneApp(), viewOnly: isWatchOnlyWallet() };
+  const pane = paneOf(tab, layout);
+  const bar = tabBarPanes(layout);
+  return { pane, bar, isAlone: !bar.includes(pane) };
+}
+
 interface WalletPanesProps {
-  tab: WalletTab;
+  panes: Panes;
   onTab: (tab: WalletTab) => void;
   /** It stays when another pane is shown: it goes on asking for news. The others begin anew, and so keep no secrets. */
   history: ReactNode;
   others: Record<Exclude<WalletPane, 'history'>, () => ReactNode>;
 }
 
-export function WalletPanes({ tab, onTab, history, others }: WalletPanesProps) {
+export function WalletPanes({ panes: { pane, bar, isAlone }, onTab, history, others }: WalletPanesProps) {
   const t = useT();
-  const layout = { wide: useWideLayout(), phoneApp: isPhoneApp(), viewOnly: isWatchOnlyWallet() };
-  const pane = paneOf(tab, layout);
-  const bar = tabBarPanes(layout);
   return (
     <section aria-label={t('app.activityAria')}>
-      {bar.includes(pane) ? (
+      {isAlone ? (
+        <LinkButton onClick={() => onTab('history')}>{t('app.backToWallet')}</LinkButton>
+      ) : (
         <Tabs label={t('app.sectionsAria')}>
           {bar.map((name) => (
             <Tab
@@ -44,8 +58,6 @@ export function WalletPanes({ tab, onTab, history, others }: WalletPanesProps) {
             </Tab>
           ))}
         </Tabs>
-      ) : (
-        <LinkButton onClick={() => onTab('history')}>{t('app.backToWallet')}</LinkButton>
       )}
       <div hidden={pane !== 'history'}>{history}</div>
       {pane !== 'history' && (

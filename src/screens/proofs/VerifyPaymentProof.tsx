@@ -74,9 +74,11 @@ function Verdict({ of: { valid, amountVesh, recipient = '', confirmations = 0, m
     return (
       <Notice icon={Check} role="status" data-diag-private>
         <p>
-          {before}
-          <bdi className="code">{recipient}</bdi>
-          {after}
+          <b>
+            {before}
+            <bdi className="code">{recipient}</bdi>
+            {after}
+          </b>
         </p>
         <p>
           {t('paymentProof.confirmations', { count: confirmations })}

@@ -1,10 +1,11 @@
+import Check from 'lucide-react/icons/check';
 import { type FormEvent, useState } from 'react';
 import { verifyMessage } from '../../custody/signer';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextArea, TextField } from '../../ui/Field';
-import { Status } from '../../ui/Status';
+import { Notice } from '../../ui/Notice';
 import { useTask } from '../../ui/useTask';
 
 /** Checks on this device whether the owner of an address signed a message. */
@@ -58,11 +59,9 @@ export function VerifySignatureCard() {
       />
       {error && <ErrorText>{error}</ErrorText>}
       {isValid !== undefined && (
-        <div role="status">
-          <Status tone={isValid ? 'ready' : 'bad'}>
-            {isValid ? t('verify.valid') : t('verify.invalid', { reason: t('verify.reasonMismatch') })}
-          </Status>
-        </div>
+        <Notice {...(isValid ? { icon: Check } : { tone: 'bad' })} role="status">
+          <b>{isValid ? t('verify.valid') : t('verify.invalid', { reason: t('verify.reasonMismatch') })}</b>
+        </Notice>
       )}
       <Button type="submit" kind="primary" busy={busy} disabled={!address || !signature}>
         {t('verify.verify')}

@@ -4,7 +4,7 @@ import { normalizeAmountInput } from '../../ledger/amounts';
 import { MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
 import { AmountField } from '../../ui/AmountField';
 import { Hint, TextField } from '../../ui/Field';
-import { QrCode, QrWaiting } from '../../ui/QrCode';
+import { NoQrCode, QrCode } from '../../ui/QrCode';
 import { type PaymentRequest, requestedAmount } from './paymentLink';
 
 interface RequestAmountProps {
@@ -47,7 +47,7 @@ export function RequestAmount({ request, onChange, link, onCopy }: RequestAmount
       {link ? (
         <QrCode text={link} label={t('requestAmount.qrAlt')} onClick={onCopy} />
       ) : (
-        <QrWaiting>{t('requestAmount.enterAmount')}</QrWaiting>
+        <NoQrCode>{t('requestAmount.enterAmount')}</NoQrCode>
       )}
     </>
   );
