@@ -151,7 +151,8 @@ export function runGlobe(canvas: HTMLCanvasElement, names: HTMLElement, first: G
   });
   listen('pointermove', (event) => {
     follow(event);
-    steering.drag(touchOf(event), size.width, size.height);
+    if (steering.isHeld) steering.drag(touchOf(event), size.width, size.height);
+    else hover(nodeAt(pointer!));
   });
   listen('pointerup', (event) => {
     canvas.style.cursor = hovered ? 'pointer' : '';
