@@ -76,7 +76,7 @@ test('the network is shown, turned and read, and is there again without a networ
   await desk.mouse.up();
   expect((await canvas.screenshot()).equals(before)).toBe(false);
 
-  await desk.locator('iframe').scrollIntoViewIfNeeded();
+  await desk.locator('.live-view').scrollIntoViewIfNeeded();
   await desk.frameLocator('iframe').getByText('1 tx').first().waitFor();
 
   await context.setOffline(true);

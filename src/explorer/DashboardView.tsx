@@ -3,6 +3,7 @@ import '../i18n/en/pages';
 import { useLanguage, useT } from '../i18n/translate';
 import { isOpenNetwork } from '../platform/privacyMode';
 import { Figure } from '../ui/Figure';
+import { nextPaint } from '../ui/nextPaint';
 import { Notice } from '../ui/Notice';
 import { Pair, Pairs } from '../ui/Pairs';
 import { Reading } from '../ui/Reading';
@@ -18,7 +19,11 @@ import { formatAge, formatCoins, formatHashrate, formatNumber, MISSING_VALUE, or
 import { LiveView, OutsideLink } from './LiveView';
 import { Sparkline } from './Sparkline';
 
-const NetworkGlobe = lazy(() => import('./globe/NetworkGlobe'));
+/** The figures go first. */
+const NetworkGlobe = lazy(async () => {
+  await nextPaint();
+  return import('./globe/NetworkGlobe');
+});
 const SHOWN_BLOCKS = 12;
 
 /** The state of the network at a glance. */

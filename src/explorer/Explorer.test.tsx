@@ -16,12 +16,7 @@ beforeAll(() => {
 });
 beforeEach(() => {
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null); // this page can't draw
-  const watcher = class {
-    observe() {}
-    disconnect() {}
-  };
-  vi.stubGlobal('ResizeObserver', watcher);
-  vi.stubGlobal('IntersectionObserver', watcher);
+  vi.stubGlobal('IntersectionObserver', InView);
   vi.stubGlobal('matchMedia', () => ({ matches: false }));
 });
 afterEach(async () => {
@@ -31,6 +26,15 @@ afterEach(async () => {
 afterAll(() => {
   settings.explorer = settings.explorerSite = '';
 });
+
+/** Everything is. */
+class InView {
+  constructor(tell: (entries: { isIntersecting: boolean }[]) => void) {
+    queueMicrotask(() => tell([{ isIntersecting: true }]));
+  }
+  observe() {}
+  disconnect() {}
+}
 
 const text = () => document.body.textContent ?? '';
 /** What the page still does not say after a while. */

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import '../i18n/en/pages';
 import { useT } from '../i18n/translate';
 import { isOpenNetwork } from '../platform/privacyMode';
@@ -19,16 +19,33 @@ export function LiveView() {
         <h2 className="label">{t('dashboardView.heroTitle')}</h2>
         <OutsideLink path="/live">{t('dashboardView.fullView')}</OutsideLink>
       </div>
-      <iframe
-        className="live-view"
-        title={t('dashboardView.heroTitle')}
-        src={`${site}/live?embed=1`}
-        loading="lazy"
-        referrerPolicy="no-referrer"
-        sandbox="allow-scripts allow-same-origin"
-        {...WITHOUT_CREDENTIALS}
-      />
+      <WhenReached>
+        <iframe
+          title={t('dashboardView.heroTitle')}
+          src={`${site}/live?embed=1`}
+          loading="lazy"
+          referrerPolicy="no-referrer"
+          sandbox="allow-scripts allow-same-origin"
+          {...WITHOUT_CREDENTIALS}
+        />
+      </WhenReached>
     </section>
+  );
+}
+
+/** Browsers load even "lazy" frames from far away, and everything before it would wait. */
+function WhenReached({ children }: { children: ReactNode }) {
+  const place = useRef<HTMLDivElement>(null);
+  const [reached, setReached] = useState(false);
+  useEffect(() => {
+    const watcher = new IntersectionObserver(([entry]) => entry!.isIntersecting && setReached(true), { rootMargin: '100px' });
+    watcher.observe(place.current!);
+    return () => watcher.disconnect();
+  }, []);
+  return (
+    <div ref={place} className="live-view">
+      {reached && children}
+    </div>
   );
 }
 

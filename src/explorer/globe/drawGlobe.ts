@@ -24,6 +24,7 @@ const LOOK = {
   /** Leaves the own node when a block arrives. */
   ring: { from: 4, to: 34, ms: 1_400 },
 } as const;
+const ARC_STEPS = 28;
 /** Below this width, every second dot of land is enough. */
 const NARROW_PX = 480;
 
@@ -35,7 +36,7 @@ const grid = [-60, -30, 0, 30, 60]
 
 export interface Net {
   nodes: readonly { id: string; isOwn: boolean; at: Point }[];
-  arcs: readonly ((share: number) => Point)[];
+  arcs: readonly { line: readonly Point[]; at: (share: number) => Point }[];
 }
 
 /** Nodes without a place are left out; the first of the explorer's own is joined with all others. */
@@ -44,7 +45,10 @@ export function netOf(nodes: readonly GlobeNode[]): Net {
   const own = placed.find(({ self }) => self);
   const spots = placed.map((node) => ({ id: node.id, isOwn: node === own, at: pointAt(node.lat, node.lon) }));
   const centre = spots.find(({ isOwn }) => isOwn);
-  const arcs = centre ? spots.filter((spot) => spot !== centre).map(({ at }) => arcBetween(centre.at, at, LOOK.lift)) : [];
+  const arcs = spots
+    .filter((spot) => centre && spot !== centre)
+    .map((spot) => arcBetween(centre!.at, spot.at, LOOK.lift))
+    .map((at) => ({ at, line: pointsOf(at, 0, 1, ARC_STEPS) }));
   return { nodes: spots, arcs };
 }
 
@@ -76,12 +80,12 @@ export function drawGlobe(c: CanvasRenderingContext2D, colours: Colours, scene: 
   circle(c, disc, disc.radius);
   c.stroke();
   const lines = new Lines();
-  for (const line of grid) addGrid(lines, line.map(camera));
+  for (const line of grid) addGrid(lines, camera, line);
   lines.draw(c);
   drawLand(c, camera, width, disc.radius);
 
   const arcs = new Lines();
-  for (const arc of net.arcs) addArc(arcs, disc, pointsOf(arc, 0, 1, 28).map(camera), () => LOOK.arc);
+  for (const { line } of net.arcs) addArc(arcs, disc, line.map(camera.see), () => LOOK.arc);
   arcs.draw(c);
   if (!still) {
     const { share, opacity, width: thickness, ways } = LOOK.light;
@@ -89,12 +93,12 @@ export function drawGlobe(c: CanvasRenderingContext2D, colours: Colours, scene: 
     for (const [place, arc] of net.arcs.entries()) {
       const head = ((ways * timeMs) / 1_000 + place * 0.618) % 1;
       const strength = opacity * Math.sin(Math.PI * head);
-      addArc(lights, disc, pointsOf(arc, Math.max(0, head - share), head, 6).map(camera), (part) => strength * part);
+      addArc(lights, disc, pointsOf(arc.at, Math.max(0, head - share), head, 6).map(camera.see), (part) => strength * part);
     }
     c.lineWidth = thickness;
     lights.draw(c);
   }
-  const nodes = net.nodes.map(({ at }) => camera(at));
+  const nodes = net.nodes.map(({ at }) => camera.see(at));
   for (const [place, node] of net.nodes.entries()) drawNode(c, colours, scene, node, nodes[place]!);
   return { camera, nodes };
 }
@@ -102,10 +106,11 @@ export function drawGlobe(c: CanvasRenderingContext2D, colours: Colours, scene: 
 function drawLand(c: CanvasRenderingContext2D, camera: Camera, width: number, radius: number): void {
   const side = Math.max(1.25, (LOOK.landSide * radius) / 240);
   const [rim, middle] = LOOK.land;
+  const dot = camera.see(land[0]!);
   let last = -1;
   for (const point of width < NARROW_PX ? thinLand : land) {
-    const { x, y, facing } = camera(point);
-    if (facing <= 0.03) continue;
+    if (!camera.isInFront(point)) continue;
+    const { x, y, facing } = camera.look(point, dot);
     // Neighbours are equally bright: the canvas need not be told each time.
     const opacity = Math.round((rim + (middle - rim) * smoothstep(0, 0.6, facing)) * 50) / 50;
     if (opacity !== last) c.globalAlpha = last = opacity;
@@ -159,10 +164,12 @@ function circle(c: CanvasRenderingContext2D, { x, y }: { x: number; y: number },
 const pointsOf = (arc: (share: number) => Point, from: number, to: number, steps: number) =>
   Array.from({ length: steps + 1 }, (_, step) => arc(from + ((to - from) * step) / steps));
 
-function addGrid(lines: Lines, line: readonly Sight[]): void {
-  for (const [place, to] of line.entries()) {
-    const from = line[place - 1];
-    if (from && to.facing > 0) lines.add(LOOK.grid * smoothstep(0, 0.4, to.facing), from, to);
+function addGrid(lines: Lines, camera: Camera, line: readonly Point[]): void {
+  let from: Sight | undefined;
+  for (const point of line) {
+    const to = camera.isInFront(point) ? camera.see(point) : undefined;
+    if (from && to) lines.add(LOOK.grid * smoothstep(0, 0.4, to.facing), from, to);
+    from = to;
   }
 }
 

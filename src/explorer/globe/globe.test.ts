@@ -17,9 +17,9 @@ test('land lies on the places of its rows, from Tierra del Fuego northwards', ()
 
 test('the globe first shows the side where the nodes are', () => {
   const places = [{ lat: 60, lon: 20 }, { lat: 20, lon: 0 }];
-  const seen = cameraOf(viewOf(places), 500, 400)(pointAt(40, 10));
+  const seen = cameraOf(viewOf(places), 500, 400).see(pointAt(40, 10));
   expect([seen.x, seen.y, seen.facing].map((value) => Math.round(value * 100) / 100)).toEqual([250, 200, 1]);
-  const behind = cameraOf(viewOf(places), 500, 400)(pointAt(-40, -170));
+  const behind = cameraOf(viewOf(places), 500, 400).see(pointAt(-40, -170));
   expect(behind.facing).toBe(-1);
   expect(discRadius(400)).toBeCloseTo(187, 0); // 94% of the stage
 });

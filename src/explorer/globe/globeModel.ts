@@ -56,7 +56,13 @@ export interface Sight {
   facing: number;
 }
 
-export type Camera = (point: Point) => Sight;
+export interface Camera {
+  see: (point: Point) => Sight;
+  /** The same written into one that is there already: thousands a frame would keep the garbage collector busy. */
+  look: (point: Point, into: Sight) => Sight;
+  /** Whether the globe does not hide a point of its ground: much quicker than to see it. */
+  isInFront: (point: Point) => boolean;
+}
 
 /** The radius of the disc, in pixels. */
 export const discRadius = (size: number) => scaleOf(size) / Math.sqrt(DISTANCE ** 2 - 1);
@@ -66,15 +72,21 @@ const scaleOf = (size: number) => size / 2 / Math.tan(FIELD_OF_VIEW / 2);
 export function cameraOf({ yaw, pitch }: View, width: number, height: number): Camera {
   const [cosYaw, sinYaw, cosPitch, sinPitch] = [Math.cos(yaw), Math.sin(yaw), Math.cos(pitch), Math.sin(pitch)];
   const scale = scaleOf(Math.min(width, height));
-  return (point) => {
+  const look = (point: Point, into: Sight) => {
     const x = point.x * cosYaw + point.z * sinYaw;
     const front = point.z * cosYaw - point.x * sinYaw;
     const y = point.y * cosPitch - front * sinPitch;
     const z = point.y * sinPitch + front * cosPitch;
     const away = DISTANCE - z;
-    const facing = (z * DISTANCE - 1) / Math.sqrt(x * x + y * y + away * away);
-    return { x: width / 2 + (x * scale) / away, y: height / 2 - (y * scale) / away, z, facing };
+    into.x = width / 2 + (x * scale) / away;
+    into.y = height / 2 - (y * scale) / away;
+    into.z = z;
+    into.facing = (z * DISTANCE - 1) / Math.sqrt(x * x + y * y + away * away);
+    return into;
   };
+  const see = (point: Point) => look(point, { x: 0, y: 0, z: 0, facing: 0 });
+  const isInFront = ({ x, y, z }: Point) => y * sinPitch + (z * cosYaw - x * sinYaw) * cosPitch > 1 / DISTANCE;
+  return { see, look, isInFront };
 }
 
 /** A line from one point to another, the higher the longer it is; by the share of the way. */

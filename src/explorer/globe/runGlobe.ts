@@ -87,7 +87,7 @@ export function runGlobe(canvas: HTMLCanvasElement, names: HTMLElement, first: G
 
   function moveNames(camera: Camera): void {
     const shown = inputs.labels.map((label, place) => {
-      const at = isPlaced(label) ? camera(pointAt(label.lat, label.lon)) : BEHIND;
+      const at = isPlaced(label) ? camera.see(pointAt(label.lat, label.lon)) : BEHIND;
       return { at, half: halves[place] ?? 0, count: label.count };
     });
     for (const [place, name] of placeNames(shown, sights, size.width, size.height).entries()) {
