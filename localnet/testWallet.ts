@@ -1,6 +1,7 @@
 // A wallet for tests: it does over HTTP what the app does, and signs with the same signer.
 import { randomUUID } from 'node:crypto';
 import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
+import { AlreadySentError, invalidResponse, RefusedError, WalletdError } from '../src/connection/walletdErrors';
 import * as signer from '../src/custody/signerModule';
 import { FEE_CAP_SOMPI } from '../src/ledger/fees';
 import type { PaymentService } from '../src/wallet/pipeline';
@@ -14,13 +15,16 @@ export interface TestPayment {
 export class TestWallet {
   readonly #service: string;
   readonly token = randomUUID();
-  readonly phrase = signer.new_wallet_mnemonic('mainnet').mnemonic;
-  readonly address = signer.address_from_seed(this.phrase, 'mainnet');
-  readonly fvk = signer.fvk_hex(this.phrase);
+  readonly phrase: string;
+  readonly address: string;
+  readonly fvk: string;
 
-  /** `service`: URL of the wallet service. */
-  constructor(service: string) {
+  /** `service`: URL of the wallet service. Without a phrase it is a new wallet. */
+  constructor(service: string, phrase = signer.new_wallet_mnemonic('mainnet').mnemonic) {
     this.#service = service;
+    this.phrase = phrase;
+    this.address = signer.address_from_seed(phrase, 'mainnet');
+    this.fvk = signer.fvk_hex(phrase);
   }
 
   #fetch(route: string, body?: object): Promise<Response> {
@@ -85,24 +89,20 @@ export class TestWallet {
   /** The wallet service as the app's transport shows it: errors say what is known. `change` is how it lies. */
   service(change: (prepared: PreparedBundle) => PreparedBundle = (prepared) => prepared): PaymentService {
     const ask = async <Answer>(route: string, body?: object): Promise<Answer> => {
-      const response = await this.#fetch(route, body).catch((error: Error) => {
-        throw Object.assign(error, { unreachable: true });
-      });
-      const flags = { httpStatus: response.status };
-      let answer;
-      try {
-        answer = await response.json();
-      } catch (error) {
-        throw Object.assign(error as Error, flags, { notWalletd: true });
-      }
+      const response = await this.#fetch(route, body);
+      const { status } = response;
+      const answer = await response.json().catch(() => Promise.reject(invalidResponse(status)));
       if (response.ok) return answer;
-      throw Object.assign(new Error(answer.error), flags, { alreadySent: answer.already_sent, outcomeUnknown: answer.outcome_unknown });
+      const { error, already_sent: sent, outcome_unknown: unknown } = answer;
+      if (sent) throw new AlreadySentError(error, status, sent);
+      throw new (unknown ? WalletdError : RefusedError)(error, { httpStatus: status });
     };
     return {
       status: () => ask('GET /api/status'),
-      prepare: async ({ fvkHex, to, amountSompi, feeSompi, memo, multi, requestId }) => {
-        const order = { fvk_hex: fvkHex, to, amount_sompi: String(amountSompi), fee: feeSompi, memo, allow_partial: multi, request_id: requestId };
-        return change(await ask('POST /api/wallet/prepare', order));
+      history: () => this.history(),
+      prepare: async ({ fvkHex, to, amountSompi, feeSompi, memo, multi, requestId, oneOf }) => {
+        const asked = { to, amount_sompi: String(amountSompi), fee: feeSompi, memo, allow_partial: multi, request_id: requestId, one_of: oneOf };
+        return change(await ask('POST /api/wallet/prepare', { fvk_hex: fvkHex, ...asked }));
       },
       submit: (session, sigs) => ask('POST /api/wallet/submit', { session, sigs }),
     };

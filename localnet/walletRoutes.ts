@@ -28,6 +28,7 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
         memo: body.memo === undefined ? '' : textOf(body, 'memo'),
         partial: body.allow_partial === true,
         request: body.request_id === undefined ? undefined : textOf(body, 'request_id'),
+        oneOf: Array.isArray(body.one_of) ? body.one_of.map(String) : [],
       };
       return orRefuse(409, () => service.prepare(tokenOf(call), order));
     },

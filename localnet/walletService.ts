@@ -51,6 +51,8 @@ export interface Order {
   memo: string;
   partial: boolean;
   request: string | undefined;
+  /** Notes: it spends one of them, where it can. */
+  oneOf: string[];
 }
 
 const PREPARED_LIVES_MS = 600_000;
@@ -193,7 +195,7 @@ export class WalletService {
     follower.rescan(birthday);
   }
 
-  prepare(token: string, { fvk, to, amount, fee, memo, partial, request }: Order): PreparedBundle {
+  prepare(token: string, { fvk, to, amount, fee, memo, partial, request, oneOf }: Order): PreparedBundle {
     const wallet = this.#get(token);
     if (fvk.toLowerCase() !== wallet.fvk) throw new Refusal(409, 'This viewing key belongs to another wallet.');
     const sent = request === undefined ? undefined : this.#alreadySent(wallet, request);
@@ -201,7 +203,7 @@ export class WalletService {
     if (!wallet.follower.synced) throw new Refusal(409, 'This wallet has not established a matured anchor yet.');
 
     const payees = JSON.stringify([{ to, amount_sompi: amount, memo }]);
-    const options = JSON.stringify({ partial, fee, recoverable: !wallet.privateSends });
+    const options = JSON.stringify({ partial, fee, recoverable: !wallet.privateSends, one_of: oneOf });
     const draft = JSON.parse(wallet.follower.engine.draft_payment(payees, options)) as DraftedPayment;
 
     // An order prepared anew replaces what was prepared for it: only one of the two may ever be sent.

@@ -57,7 +57,7 @@ test('a wallet is watched, pays, and can prove it', async () => {
   await walletdApi.warm();
   const prepared = await walletdApi.prepare(orderOf());
   const { txid } = await walletdApi.submit(prepared.session, ann.sign(prepared, network.shop, 'Lunch'));
-  await expect(walletdApi.prepare(orderOf())).rejects.toMatchObject({ httpStatus: 409, alreadySent: { txid } });
+  await expect(walletdApi.prepare(orderOf())).rejects.toMatchObject({ httpStatus: 409, sent: { txid } });
   expect(await fetchExplorerTx(txid)).toEqual({ confirmations: 0 });
   await control('blocks', { count: 1_000 });
   expect(await fetchExplorerTx(txid)).toEqual({ confirmations: 1_000 });

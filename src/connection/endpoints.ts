@@ -30,6 +30,8 @@ export interface PrepareOrder {
   multi?: boolean | undefined;
   /** The same for each attempt at one payment, so that it goes out once. */
   requestId?: string;
+  /** Commitments of notes: it is to spend at least one of them. */
+  oneOf?: readonly string[] | undefined;
 }
 
 /** Where a call takes a wallet's token, the active wallet is meant without one. */
@@ -56,6 +58,7 @@ export const walletdApi = {
       memo: trimmed(order.memo),
       allow_partial: order.multi === true,
       request_id: order.requestId,
+      one_of: order.oneOf,
     };
     return validatePrepared(await post('/api/wallet/prepare', body, 300_000, walletToken));
   },
@@ -65,9 +68,9 @@ export const walletdApi = {
     return validateSubmit(await post('/api/wallet/submit', { session, sigs }, 60_000, walletToken));
   },
 
-  async history(limit = 0, timeoutMs = 30_000, offset = 0): Promise<HistoryPage> {
+  async history(limit = 0, timeoutMs = 30_000, offset = 0, walletToken?: string): Promise<HistoryPage> {
     const asked = [limit > 0 && `limit=${limit}`, offset > 0 && `offset=${offset}`].filter(Boolean).join('&');
-    return validateHistory(await get(`/api/wallet/history${asked && `?${asked}`}`, timeoutMs));
+    return validateHistory(await get(`/api/wallet/history${asked && `?${asked}`}`, timeoutMs, walletToken));
   },
 
   setPrivateSends: (on: boolean) => post<{ privateSends: boolean }>('/api/wallet/settings', { private_sends: on }, LONG_CALL_TIMEOUT_MS),

@@ -67,12 +67,12 @@ const cases: Record<string, Case> = {
   },
   'a payment that went out before': {
     trouble: { status: 409, body: { error: 'already sent', already_sent: alreadySent, outcome_unknown: 'true' } },
-    failure: { message: 'already sent', httpStatus: 409, alreadySent, outcomeUnknown: false },
+    failure: { name: 'AlreadySentError', message: 'already sent', httpStatus: 409, sent: alreadySent },
     outcome: 'http',
   },
   'a broadcast whose end the service does not know': {
     trouble: { status: 503, body: { error: 'node is gone', outcome_unknown: true } },
-    failure: { message: 'node is gone', httpStatus: 503, outcomeUnknown: true },
+    failure: { name: 'WalletdError', message: 'node is gone', httpStatus: 503 },
     outcome: 'http',
   },
   'no connection': {

@@ -10,9 +10,10 @@ import { fieldsOf } from '../platform/storedValue';
 import { answerInBrowser } from './browserAnswers';
 import { browserWallet } from './browserWallet';
 import { assertPrivateReachable, fetchPrivately } from './privateHosts';
+import type { AlreadySent } from './serviceRecords';
 import { TimeLimit } from './timeLimit';
 import { desktopRemoteBase, walletdBase, walletdBearer } from './walletdBase';
-import { invalidResponse, messageOf, WalletdError, WalletdUnauthorizedError } from './walletdErrors';
+import { AlreadySentError, invalidResponse, messageOf, RefusedError, WalletdError, WalletdUnauthorizedError } from './walletdErrors';
 import { ensureWalletToken } from './walletTokens';
 
 export interface WalletdRequest {
@@ -135,10 +136,12 @@ function readAnswer({ status, statusText = '', text }: RawAnswer): object {
   if (!answer || (!text && isGood(status) && status !== 204)) throw invalidResponse(status);
   if (isGood(status)) return answer;
 
-  const { error, already_sent: alreadySent, outcome_unknown: unknown } = fieldsOf(answer);
+  const { error, already_sent: sent, outcome_unknown: unknown } = fieldsOf(answer);
   const reason = typeof error === 'string' && error ? error : `${status} ${statusText}`.trim();
   if (status === 401 || status === 403) throw new WalletdUnauthorizedError(walletdBase(), t('api.tokenRejected'), reason);
-  throw new WalletdError(reason, { httpStatus: status, alreadySent, outcomeUnknown: unknown === true });
+  if (typeof fieldsOf(sent).txid === 'string') throw new AlreadySentError(reason, status, sent as AlreadySent);
+  // The service itself may not know what became of a payment.
+  throw new (unknown === true ? WalletdError : RefusedError)(reason, { httpStatus: status });
 }
 
 function parseObject(text: string): object | undefined {

@@ -2,8 +2,9 @@
 import '../i18n/en/additions';
 import '../i18n/en/modules';
 import { t } from '../i18n/translate';
+import type { AlreadySent } from './serviceRecords';
 
-/** What is known about a failure. Whether a payment may have gone out is decided by this. */
+/** What is known about a failure. */
 interface Known {
   /** The app has stopped waiting. */
   timedOut?: true;
@@ -13,20 +14,14 @@ interface Known {
   httpStatus?: number;
   /** The answer is none that a wallet service would give, or broke off. */
   notWalletd?: true;
-  /** The earlier payment that stands in the way of this one, as the service describes it. */
-  alreadySent?: unknown;
-  /** The service itself can't tell whether the payment went out. */
-  outcomeUnknown?: boolean;
 }
 
 export class WalletdError extends Error implements Known {
-  override readonly name = 'WalletdError';
+  override readonly name: string = 'WalletdError';
   declare readonly timedOut?: true;
   declare readonly unreachable?: true;
   declare readonly httpStatus?: number;
   declare readonly notWalletd?: true;
-  declare readonly alreadySent?: unknown;
-  declare readonly outcomeUnknown?: boolean;
 
   constructor(message: string, known: Known, cause?: unknown) {
     super(message, { cause });
@@ -34,15 +29,31 @@ export class WalletdError extends Error implements Known {
   }
 }
 
+/** It has answered, and refuses. After any other failure nobody knows whether it has done what it was asked to. */
+export class RefusedError extends WalletdError {
+  override readonly name: string = 'RefusedError';
+}
+
+/** The payment was sent before, under the same request id. */
+export class AlreadySentError extends RefusedError {
+  override readonly name = 'AlreadySentError';
+  readonly sent: AlreadySent;
+
+  constructor(message: string, httpStatus: number, sent: AlreadySent) {
+    super(message, { httpStatus });
+    this.sent = sent;
+  }
+}
+
 /** The service is there, but refuses the wallet's token or the credential. */
-export class WalletdUnauthorizedError extends Error {
+export class WalletdUnauthorizedError extends RefusedError {
   override readonly name = 'WalletdUnauthorizedError';
   readonly url: string;
   /** What the service says about it. */
   readonly detail: string | undefined;
 
   constructor(url: string, message = t('api.unauthorized'), detail?: string) {
-    super(message);
+    super(message, {});
     this.url = url;
     this.detail = detail;
   }
@@ -58,7 +69,9 @@ export class ForeignAddressError extends Error {
 }
 
 export function invalidResponse(httpStatus: number): WalletdError {
-  return new WalletdError(t('api.invalidResponse', { status: httpStatus }), { httpStatus, notWalletd: true });
+  // Some server in between that sends elsewhere, or finds nothing: it has not passed the request on.
+  const Failure = httpStatus >= 300 && httpStatus < 500 ? RefusedError : WalletdError;
+  return new Failure(t('api.invalidResponse', { status: httpStatus }), { httpStatus, notWalletd: true });
 }
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

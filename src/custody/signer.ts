@@ -3,6 +3,7 @@
 import '../i18n/en/additions';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
+import type { Draft, Traces } from '../ledger/payment';
 import { clock } from '../platform/clock';
 import { logError, logEvent } from '../platform/eventLog';
 import { appLockShut, onAppLock } from './vault';
@@ -89,6 +90,11 @@ export async function signMessage(
 
 export async function verifyMessage(address: string, message: string, signature: string): Promise<boolean> {
   return (await ensureSigner()).verify(address.trim(), message, signature.trim());
+}
+
+/** What a prepared payment would be known by on the chain. */
+export async function paymentTraces(fvk: string, prepared: { bundle_hex: string; disclosure: unknown; spend_auth: unknown }): Promise<Traces> {
+  return (await ensureSigner()).payment_traces(fvk, prepared as Draft);
 }
 
 /** What the user ordered, and what the wallet service made of it. */

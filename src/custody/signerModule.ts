@@ -7,6 +7,7 @@ import {
   isPhrase,
   type Network,
   newPhrase,
+  readViewKey,
   rememberSeed,
   signMessage,
   spendKey,
@@ -14,7 +15,7 @@ import {
   viewKeyHex,
   viewKeyOf,
 } from '../ledger/keys';
-import { type Draft, signPayment } from '../ledger/payment';
+import { type Draft, signPayment, type Traces, tracesOf } from '../ledger/payment';
 
 export { PaymentRefusedError } from '../ledger/payment';
 
@@ -63,6 +64,11 @@ export function sign(seed: string, network: Network, message: string) {
 }
 
 export const verify = verifyMessage;
+
+/** For a prepared payment that was signed: until then nobody has checked what it says of itself. */
+export function payment_traces(fvkHex: string, draft: Draft): Traces {
+  return tracesOf(readViewKey(fvkHex), draft);
+}
 
 /** Signs only what it would have made itself. A memo that is left out is not compared. */
 export function verify_and_sign_payment(

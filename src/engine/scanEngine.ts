@@ -49,6 +49,14 @@ interface Stored {
   sent: [txid: string, Omit<Sent, 'outflow'> & { outflow: string }][];
 }
 
+interface DraftOptions extends PaymentOptions {
+  /** Pay what one payment can hold. */
+  partial?: boolean;
+  fee?: string | number;
+  /** Positions of notes: it spends one of them, where it can. */
+  one_of?: string[];
+}
+
 /** A page doesn't follow the last block taken in: that one is no longer on the chain. */
 export class ReorgedError extends Error {
   override readonly name = 'ReorgedError';
@@ -293,10 +301,10 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
       this.#own.setMempool(payments, (ephemeral) => exchangeHere(this.#view.view, [ephemeral]).next().value as Bytes);
     }
 
-    /** A payment to be signed elsewhere. `partial`: pay what one payment can hold. */
+    /** A payment to be signed elsewhere. */
     draft_payment(payeesJson: string, optionsJson: string): string {
       const payees = JSON.parse(payeesJson) as EnginePayee[];
-      const options = JSON.parse(optionsJson) as PaymentOptions & { partial?: boolean; fee?: string | number };
+      const options = JSON.parse(optionsJson) as DraftOptions;
       return JSON.stringify(this.#draft(payees, options));
     }
 
@@ -325,7 +333,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
 
     #draft(
       payees: readonly EnginePayee[],
-      { consolidate, recoverable = true, partial, fee = 0 }: PaymentOptions & { partial?: boolean; fee?: string | number },
+      { consolidate, recoverable = true, partial, fee = 0, one_of: oneOf = [] }: DraftOptions,
     ): DraftedPayment {
       const self = addressOf(this.#view.self, network);
       const merge = consolidate === true || payees.every(({ to }) => isSelf(to, this.#view));
@@ -333,7 +341,8 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
 
       const asked = payees.reduce((total, payee) => total + BigInt(payee.amount_sompi), 0n);
       const wish = { merge, fee: BigInt(fee), ...(!consolidate && { amount: asked }), ...(partial && { partial }) };
-      const chosen = chooseNotes(this.#spendable(), wish);
+      const spendable = this.#spendable();
+      const chosen = chooseNotes(spendable, { ...wish, oneOf: spendable.filter(({ position }) => oneOf.includes(position)) });
       const paid: Payee[] = consolidate
         ? [{ to: self, amount_sompi: String(chosen.amount), memo: '' }]
         : payees.map(({ to, amount_sompi, memo = '' }) => ({ to, amount_sompi, memo }));

@@ -46,7 +46,7 @@ export interface PaymentOrder {
   recoverable: boolean;
   /** Pay what one transaction can hold, and leave the rest to further ones. */
   partial?: boolean;
-  /** Positions of notes: the payment spends at least one of them, or it isn't prepared. */
+  /** Positions of notes: the payment spends at least one of them, where it can. */
   oneOf?: string[];
 }
 

@@ -220,6 +220,24 @@ function checkNotes(key: ViewKey, payment: Payment, notes: readonly Note[]): Byt
   return commitments;
 }
 
+/** What a payment is known by on the chain. */
+export interface Traces {
+  txid: string;
+  /** No later block may hold it. Milliseconds. */
+  expires: number;
+  /** Commitments of the notes it spends. Of two payments that spend the same one, the chain takes one. */
+  notes: string[];
+}
+
+export function tracesOf({ self }: ViewKey, draft: Draft): Traces {
+  const { payment, notes } = readDraft(draft);
+  return {
+    txid: toHex(paymentId(payment)),
+    expires: payment.expires,
+    notes: notes.map((note) => toHex(commitmentOf(note, self.tag))),
+  };
+}
+
 /** What the owner signs: the whole payment, and the notes it spends. */
 export function spendHash(payment: Payment, commitments: readonly Bytes[]): Bytes {
   return hash('spend', paymentId(payment), ...commitments);

@@ -39,9 +39,10 @@ function readSubmit([key, stored]: [string, unknown]): [string, Submit][] {
   return typeof rid === 'string' && typeof at === 'number' && typeof token === 'string' ? [[key, { rid, at, token }]] : [];
 }
 
-const payer = () => activeWalletToken() ?? '';
+/** Of the wallet that pays: another one may be chosen while it does. */
+const inUse = () => activeWalletToken() ?? '';
 /** The same payment of another wallet is another one. */
-const keyOf = (payment: WantedPayment) => `${payer()}|${sendKeyOf(payment)}`;
+const keyOf = (payment: WantedPayment, token: string) => `${token}|${sendKeyOf(payment)}`;
 /** A clock may be set back between two attempts. */
 const isCurrent = ({ at }: Submit) => Math.abs(clock.now() - at) <= UNKNOWN_SUBMIT_TTL_MS;
 
@@ -55,13 +56,13 @@ export function sendKeyOf({ to, amountSompi, feeSompi, memo = '', multi, id }: W
 }
 
 /** `retry`: this payment was sent before, and nobody knows how that ended. */
-export function requestIdFor(payment: WantedPayment): { rid: string; retry: boolean } {
-  const rid = knownRequestId(payment);
+export function requestIdFor(payment: WantedPayment, token = inUse()): { rid: string; retry: boolean } {
+  const rid = knownRequestId(payment, token);
   return rid === undefined ? { rid: randomId(), retry: false } : { rid, retry: true };
 }
 
-export function knownRequestId(payment: WantedPayment): string | undefined {
-  const known = store.get()[keyOf(payment)];
+export function knownRequestId(payment: WantedPayment, token = inUse()): string | undefined {
+  const known = store.get()[keyOf(payment, token)];
   return known && isCurrent(known) ? known.rid : undefined;
 }
 
@@ -73,21 +74,20 @@ export function partRequestId(rid: string, part: number): string {
 }
 
 /** To be called each time before the payment leaves: a page that dies meanwhile would forget it. */
-export function markUnknownSubmit(payment: WantedPayment, rid: string): void {
-  change(() => true, { [keyOf(payment)]: { rid, at: clock.now(), token: payer() } });
-}
-
-/** A part went out. What is still owed is a payment of its own, and goes on under the next part's id. */
-export function rememberRest(rest: WantedPayment, rid: string): void {
-  change((submit) => !isOfSame(submit, rid), { [keyOf(rest)]: { rid, at: clock.now(), token: payer() } });
+export function markUnknownSubmit(payment: WantedPayment, rid: string, token = inUse()): void {
+  change(() => true, { [keyOf(payment, token)]: { rid, at: clock.now(), token } });
 }
 
 /** It is known how this payment ended, its parts included. */
 export function clearUnknownSubmit(rid: string): void {
-  change((submit) => !isOfSame(submit, rid));
+  const root = rid.split('.')[0];
+  change((submit) => submit.rid.split('.')[0] !== root);
 }
 
-const isOfSame = (submit: Submit, rid: string) => submit.rid.split('.')[0] === rid.split('.')[0];
+/** Whatever was sent to this address, or for this line of a list. */
+export function forgetRequestsFor({ to, id }: Pick<WantedPayment, 'to' | 'id'>, token = inUse()): void {
+  change((_, key) => !key.startsWith(`${token}|${to.trim()}|`) && key !== `${token}|${id}`);
+}
 
 /** Of a wallet that leaves this device. */
 export function forgetUnknownSubmitsOf(token: string): void {

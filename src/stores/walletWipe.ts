@@ -8,6 +8,7 @@ import { platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
 import { getStored, removeStored, storedKeys } from '../platform/storage';
 import { clearSession } from './links';
+import { forgetOpenPaymentsOf } from './openPayments';
 import { forgetScanReceipt } from './scanReceipt';
 import { forgetSendDraftOf } from './sendDraft';
 import { forgetSentDms } from './sentDms';
@@ -68,7 +69,10 @@ export async function wipeWalletState(given?: string): Promise<void> {
     ...storedKeys().filter((key) => isKeyOfToken(key, token) || (isLast && isKeyOfAddress(key, address))),
   ];
   keys.forEach(removeStored);
-  if (isLast) forgetScanReceipt(address);
+  if (isLast) {
+    forgetScanReceipt(address);
+    forgetOpenPaymentsOf(address);
+  }
   forgetSendDraftOf(token);
   // Some call a wallet without a token "".
   for (const name of token === 'default' ? [token, ''] : [token]) {

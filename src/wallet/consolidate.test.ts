@@ -4,10 +4,11 @@ import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import type { PreparedBundle } from '../connection/serviceRecords';
 import { type MessageKey, t } from '../i18n/translate';
+import { FULL_TX_FEE_SOMPI } from '../ledger/fees';
 import { removeStored } from '../platform/storage';
 import { requestIdFor } from '../stores/unknownSubmits';
 import { type ConsolidationOptions, consolidateNotes, type NoteChange } from './consolidate';
-import { type PaymentService, prepareSendAhead, sendNoncustodial } from './pipeline';
+import { type Payment, type PaymentService, prepareSendAhead, sendNoncustodial } from './pipeline';
 
 const VESH = 100_000_000n;
 /** The bank welcomes each wallet with so many notes of 20 VESH. */
@@ -43,8 +44,15 @@ async function consolidate(change: Partial<NoteChange>, options: Partial<Consoli
   return consolidateNotes({ seed: ann.phrase, network: 'mainnet', address: ann.address, ...now, ...change }, { service: ann.service(), ...options });
 }
 
-const pay = (amountSompi: bigint) =>
-  sendNoncustodial({ seed: ann.phrase, network: 'mainnet', to: ben.address, amountSompi }, { service: ann.service() });
+const order = (amountSompi: bigint, memo = ''): Payment => ({
+  seed: ann.phrase,
+  network: 'mainnet',
+  to: ben.address,
+  amountSompi,
+  memo,
+  feeLimit: { each: BigInt(FULL_TX_FEE_SOMPI) },
+});
+const pay = (amountSompi: bigint) => sendNoncustodial(order(amountSompi), { service: ann.service() });
 
 const feesOf = (results: readonly { fee_sompi: number }[]) => BigInt(results.reduce((sum, { fee_sompi }) => sum + fee_sompi, 0));
 
@@ -112,14 +120,13 @@ test.for([
   }
 });
 
-test('a payment that was prepared before a merge has lost its notes to it, and is prepared afresh the next time', async () => {
-  const lunch = { seed: ann.phrase, network: 'mainnet', to: ben.address, amountSompi: 3n * VESH, memo: 'Lunch' } as const;
+test('a payment that was prepared before a merge has lost its notes to it, and is prepared afresh', async () => {
+  const lunch = order(3n * VESH, 'Lunch');
   const service = ann.service();
   const ahead = prepareSendAhead(lunch, service);
   await ahead.promise;
   const merge = await consolidate({ hold: 3 });
-  await expect(sendNoncustodial(lunch, { service, ahead })).rejects.toThrow('nullifier already claimed');
-  const sent = await sendNoncustodial(lunch, { service });
+  const sent = await sendNoncustodial(lunch, { service, ahead });
   await settle();
   expect([await balance(ben), await balance(ann)]).toEqual([103n * VESH, 97n * VESH - feesOf([merge, sent])]);
 });
@@ -153,7 +160,7 @@ test(`${ROUNDS} merges and payments at once, in all kinds of trouble, lose no so
   const before = (await balance(ann)) + (await balance(ben));
   const paid: string[] = [];
   const payUntilKnown = async (memo: string) => {
-    const payment = { seed: ann.phrase, network: 'mainnet', to: ben.address, amountSompi: BigInt(Math.floor(Math.random() * 1e7) + 1), memo } as const;
+    const payment = order(BigInt(Math.floor(Math.random() * 1e7) + 1), memo);
     do {
       const failure = await sendNoncustodial(payment, { service: ann.service() }).catch((error: unknown) => error);
       if (!(failure instanceof Error)) return void paid.push(memo);

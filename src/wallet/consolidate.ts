@@ -1,16 +1,19 @@
 // Merges a wallet's notes into fewer, or splits its balance into more, by payments to itself.
 import type { PreparedBundle } from '../connection/serviceRecords';
 import { messageOf } from '../connection/walletdErrors';
-import { addressFromSeed, fvkHex } from '../custody/signer';
+import { addressFromSeed, fvkHex, paymentTraces } from '../custody/signer';
 import '../i18n/en/additions';
 import '../i18n/en/app-send';
+import { formatDateTime } from '../i18n/language';
 import { t } from '../i18n/translate';
 import { feeForInputs, FULL_TX_FEE_SOMPI, MAX_INPUTS_PER_TX, maxFeeForInputs } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
+import { clock } from '../platform/clock';
 import { logError, startSpan } from '../platform/eventLog';
 import { fieldsOf } from '../platform/storedValue';
+import { noteMerge, openOrders, rivalsOf } from '../stores/openPayments';
 import { amountToMerge, amountToSplit, MIN_MERGE_INPUTS, SPLITTABLE_SOMPI, sum } from './notePlan';
-import type { PaymentService, SendStage } from './pipeline';
+import { knownTxids, type PaymentService, type SendStage } from './pipeline';
 import { exact, signPrepared } from './prepared';
 import { withWarmingWaits } from './warming';
 
@@ -102,6 +105,7 @@ class Consolidation {
     const { seed, network, address } = this.#change;
     // Or the balance would be paid to somebody else.
     if ((await addressFromSeed(seed, network)) !== address) throw new Error(t('serviceTrust.foreignAddress'));
+    await this.#checkPayments();
     this.#viewKey = await fvkHex(seed);
     const most = this.#options.maxRounds ?? MAX_CONSOLIDATION_ROUNDS;
     let failure: string | undefined;
@@ -122,6 +126,17 @@ class Consolidation {
       more: !this.#isDone,
       ...(failure !== undefined && { stoppedBecause: failure }),
     };
+  }
+
+  /** A merge could spend the very notes by which a second attempt at a payment rules out the first. */
+  async #checkPayments(): Promise<void> {
+    const open = openOrders(this.#change.address).filter(({ until }) => clock.now() <= until);
+    if (open.length === 0) return;
+    const known = await knownTxids(this.#options.service);
+    const doubtful = open.filter((order) => ![...order.payments, ...rivalsOf(order)].some(({ txid }) => known.has(txid)));
+    if (doubtful.length === 0) return;
+    const time = formatDateTime(Math.max(...doubtful.map(({ until }) => until)));
+    throw new Error(t('openPayment.mergeWaits', { time }));
   }
 
   get #isDone(): boolean {
@@ -146,6 +161,7 @@ class Consolidation {
     this.#tell('signing');
     const { seed, network, address } = this.#change;
     const signatures = await signPrepared(prepared, { seed, network, to: address, amountSompi, maxFeeSompi: feeSompi });
+    noteMerge(address, await paymentTraces(this.#viewKey, prepared));
     this.#tell('broadcasting');
     const { txid } = await this.#options.service.submit(prepared.session, signatures);
 

@@ -7,6 +7,7 @@ export function paymentService(walletToken = ensureWalletToken()): PaymentServic
   return {
     status: () => walletdApi.status(walletToken),
     prepare: (order) => walletdApi.prepare(order, walletToken),
+    history: () => walletdApi.history(undefined, undefined, undefined, walletToken),
     submit: (session, signatures) => walletdApi.submit(session, signatures, walletToken),
   };
 }

@@ -1,6 +1,7 @@
 // What screens see of a payment. It outlives them: the app may lock itself meanwhile. It is made in `payments.ts`,
 // which the first screen has no need to load.
 import { useSyncExternalStore } from 'react';
+import type { OpenPayment } from '../stores/openPayments';
 import type { WantedPayment } from '../stores/unknownSubmits';
 import type { SendProgress, SendStage } from './pipeline';
 import type { SentPart } from './sendErrors';
@@ -21,8 +22,12 @@ export interface Running {
 
 export type SendOutcome =
   | { end: 'sent'; parts: readonly SentPart[] }
-  /** `rest`: sompi that are still owed. */
-  | { end: 'partly'; parts: readonly SentPart[]; rest: bigint; message: string }
+  /** `rest`: sompi that are still owed. `open`: the next part may have gone out, too. */
+  | { end: 'partly'; parts: readonly SentPart[]; rest: bigint; open: boolean; message: string }
+  /** It may have gone out, or still do so. Tried again, it is paid once. */
+  | { end: 'open'; message: string }
+  /** Earlier attempts may have arrived: the user asks the recipient, and decides. Nothing was sent. */
+  | { end: 'ask'; payments: readonly OpenPayment[]; message: string }
   /** It does not fit into one transaction. Nothing was sent. */
   | { end: 'fragmented'; message: string }
   /** The device has no key for it, and what was typed is none. Nothing was sent. */

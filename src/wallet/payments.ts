@@ -15,15 +15,17 @@ import { engineBusy } from '../stores/engineBusy';
 import { clearSendDraft, draftOf, saveSendDraft } from '../stores/sendDraft';
 import { addPendingTx, loadLocalTxs } from '../stores/sentLog';
 import { recordTiming } from '../stores/timing';
-import { knownRequestId, markUnknownSubmit, type WantedPayment } from '../stores/unknownSubmits';
+import { knownRequestId, type WantedPayment } from '../stores/unknownSubmits';
 import { runExclusive } from './noteWork';
 import { paymentService } from './paymentService';
 import { paymentOf, type Review, type SendOutcome, showPayment } from './paymentUnderWay';
-import { type AheadPrepare, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from './pipeline';
-import { FragmentedWalletError, PartialSendError, type SentPart } from './sendErrors';
+import { type AheadPrepare, type FeeLimit, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from './pipeline';
+import { AskRecipientError, FragmentedWalletError, PartialSendError, type SentPart, StillOpenError, SubmitUnknownError } from './sendErrors';
 import { checkWallet, LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
 
 interface PaymentOptions {
+  /** The highest fee that the user has read. */
+  feeLimit: FeeLimit;
   /** Whole coins in the wallet before. */
   preTv: number;
   /** The service is ready to pay. */
@@ -31,6 +33,8 @@ interface PaymentOptions {
   /** Recovery phrase or key; it unlocks a wallet that has none on this device. */
   typedSeed?: string;
   inParts?: boolean;
+  /** The user has decided to, after an outcome "ask". */
+  paysAgain?: boolean;
   ahead?: AheadPrepare | undefined;
 }
 
@@ -66,14 +70,15 @@ type Report = (stage: SendStage, progress: SendProgress) => void;
 type OnPart = (part: SentPart, rest: bigint) => void;
 
 async function pay({ order, payer, at }: Review, options: PaymentOptions, report: Report, onPart: OnPart): Promise<SendOutcome> {
-  const { warm, typedSeed = '', inParts = false, ahead } = options;
+  const { feeLimit, warm, typedSeed = '', inParts = false, paysAgain, ahead } = options;
   const seed = await spendingKey(payer, typedSeed, { needed: 'send.needSeed', wrong: 'send.wrongSeed' });
   checkWallet(payer);
   const start = clock.pageNow();
-  const payment = { ...sameAttempt({ ...order, multi: inParts }), seed, network: payer.network };
+  const payment = { ...order, multi: inParts || goesOnInParts(order), seed, network: payer.network, feeLimit };
   const { parts } = await sendNoncustodial(payment, {
     service: paymentService(payer.token),
     ahead,
+    paysAgain,
     onPart,
     onStage(stage, progress) {
       // The last moment: what is remembered of a broadcast is kept for the wallet in use.
@@ -88,6 +93,10 @@ async function pay({ order, payer, at }: Review, options: PaymentOptions, report
   return { end: 'sent', parts };
 }
 
+export interface ListedPayment extends WantedPayment, Pick<PaymentOptions, 'feeLimit' | 'paysAgain'> {
+  id: string;
+}
+
 export interface PaymentList {
   payer: Payer;
   preTv: number;
@@ -95,7 +104,7 @@ export interface PaymentList {
   /** How many payments it will be. */
   length: number;
   /** The next one, read anew each time: another tab may have paid it meanwhile. Each has an id of its own. */
-  next: () => (WantedPayment & { id: string }) | undefined;
+  next: () => ListedPayment | undefined;
   /** Called in the same step in which the sent log is written. `rest`: what is still owed of it, in sompi. */
   onPart: (order: WantedPayment, rest: bigint) => void;
 }
@@ -122,7 +131,7 @@ export async function payList(list: PaymentList): Promise<SendOutcome> {
         list.onPart(wanted, rest);
       };
       showPayment({ review, place, running: {} });
-      outcome = await pay(review, { preTv, warm, inParts: true }, report, onPart).catch((error: unknown) => outcomeOf(error, wanted));
+      outcome = await pay(review, { ...order, preTv, warm, inParts: true }, report, onPart).catch((error: unknown) => outcomeOf(error, wanted));
       showPayment({ review, place, outcome });
     }
   });
@@ -147,33 +156,25 @@ function checkOtherTabs({ to, amountSompi, id }: WantedPayment, since: number): 
   if (paid) throw new Error(`already sent (transaction ${paid.txid})`);
 }
 
-/**
- * An attempt whose end nobody knows is repeated as it was made, in one transaction or in parts: otherwise the service
- * takes it for another payment, and pays twice.
- */
-function sameAttempt(payment: WantedPayment): WantedPayment {
-  const inParts = { ...payment, multi: true };
-  if (knownRequestId(inParts)) return inParts;
-  const whole = knownRequestId({ ...payment, multi: false });
-  if (!payment.multi || !whole) return payment;
-  // It was lost, and fits into one transaction no longer. In parts it is still the same payment.
-  markUnknownSubmit(inParts, whole);
-  return inParts;
-}
+/** An earlier attempt went out in parts, and so does this one. */
+export const goesOnInParts = (order: WantedPayment) => knownRequestId({ ...order, multi: true }) !== undefined;
 
 function outcomeOf(error: unknown, order: WantedPayment): SendOutcome {
   const isOtherWallet = error instanceof Error && error.message === WALLET_CHANGED_MID_SEND;
   if (error instanceof PartialSendError) {
     const { parts } = error;
     const rest = parts.reduce((owed, { amount_sompi }) => owed - BigInt(amount_sompi), order.amountSompi);
+    const open = error.cause instanceof SubmitUnknownError || error.cause instanceof StillOpenError;
     const message = t('send.partialRecorded', {
       message: isOtherWallet ? '' : friendlyError(error),
       sent: sompiText(order.amountSompi - rest),
       remaining: sompiText(rest),
     });
-    return { end: 'partly', parts, rest, message: message.trim() };
+    return { end: 'partly', parts, rest, open, message: message.trim() };
   }
   if (isOtherWallet) return { end: 'failed', message: t('send.walletChanged') };
+  if (error instanceof SubmitUnknownError || error instanceof StillOpenError) return { end: 'open', message: error.message };
+  if (error instanceof AskRecipientError) return { end: 'ask', payments: error.payments, message: error.message };
   if (error instanceof LockedError) return { end: 'locked', message: error.message };
   if (error instanceof FragmentedWalletError) {
     return { end: 'fragmented', message: t('send.fragmentedNothingSent', { message: error.message }) };
@@ -187,5 +188,5 @@ export async function prepareAhead(order: WantedPayment, payer: Payer, closed: A
   if (isOver()) return undefined;
   const seed = await resolveDeviceSeed(payer.address).catch(() => undefined); // says so when it is to be paid
   if (!seed || isOver()) return undefined;
-  return prepareSendAhead({ ...sameAttempt(order), seed, network: payer.network }, paymentService(payer.token));
+  return prepareSendAhead({ ...order, seed, network: payer.network }, paymentService(payer.token));
 }

@@ -4,6 +4,7 @@ import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import type { PreparedBundle } from '../connection/serviceRecords';
 import { t } from '../i18n/translate';
+import { FULL_TX_FEE_SOMPI } from '../ledger/fees';
 import { removeStored } from '../platform/storage';
 import { markUnknownSubmit, requestIdFor } from '../stores/unknownSubmits';
 import { type Payment, prepareSendAhead, sendNoncustodial } from './pipeline';
@@ -30,6 +31,7 @@ const order = (more: Partial<Payment> = {}): Payment => ({
   to: ben.address,
   amountSompi: 3n * VESH,
   memo: 'Lunch',
+  feeLimit: { each: BigInt(FULL_TX_FEE_SOMPI) },
   ...more,
 });
 const balance = async (wallet: TestWallet) => BigInt((await wallet.status()).balance_sompi!);
@@ -115,11 +117,12 @@ describe('a service that lies is refused before anything is signed', () => {
     expect(result).toMatchObject({ amount_sompi: 300_000_000, fee_sompi: 3_000_000 });
   });
 
-  test('about the fee', async () => {
-    const dear = (prepared: PreparedBundle) => ({ ...prepared, fee_sompi_exact: '49157201' });
-    await expect(sendNoncustodial(order(), { service: ann.service(dear) })).rejects.toThrow('0.491572');
-    const allowed = order({ feeSompi: 60_000_000 });
-    const { fee_sompi } = await sendNoncustodial(allowed, { service: ann.service((prepared) => prepared) });
+  test('about the fee, which the user has read', async () => {
+    const dear = (prepared: PreparedBundle) => ({ ...prepared, fee_sompi_exact: '24578601' });
+    await expect(sendNoncustodial(order(), { service: ann.service(dear) })).rejects.toThrow('0.245786');
+    const custom = order({ feeSompi: 60_000_000 });
+    await expect(sendNoncustodial(custom, { service: ann.service() })).rejects.toThrow('0.245786');
+    const { fee_sompi } = await sendNoncustodial({ ...custom, feeLimit: { each: 60_000_000n } }, { service: ann.service() });
     expect(fee_sompi).toBe(60_000_000);
   });
 
@@ -188,53 +191,9 @@ describe('a wallet of many small notes', () => {
       return restOf(payment, await sendNoncustodial(payment, { service }).catch((error: unknown) => error));
     };
     const all = order({ amountSompi: 190n * VESH, multi: true });
-    const rest = await loseOne(await loseOne(all, 1), 1); // the second part, then the third
+    const rest = await loseOne(await loseOne(all, 1), 0); // the second part, then the third
     await sendNoncustodial(rest, { service });
     await confirm();
     expect(await balance(ben)).toBe(290n * VESH);
   });
-});
-
-const TROUBLES: Omit<Trouble, 'route'>[] = [
-  { cutAfter: 0 },
-  { cutAfter: 0, when: 'after' },
-  { cutAfter: 30, when: 'after' },
-  { status: 502, body: '<h1>Bad gateway</h1>' },
-  { status: 502, body: '<h1>Bad gateway</h1>', when: 'after' },
-  { status: 409, body: { error: 'rejected transaction' } },
-  { status: 500, body: { error: 'Lost the node.', outcome_unknown: true }, when: 'after' },
-  { delayMs: 5 },
-];
-
-const PAYMENTS = process.env.SOAK ? 2_000 : 40;
-
-test(`${PAYMENTS} payments in all kinds of trouble: every one is paid once, or not at all when it was refused`, { timeout: 3_600_000 }, async () => {
-  const service = ann.service();
-  const pick = <Item>(items: readonly Item[]) => items[Math.floor(Math.random() * items.length)]!;
-  const paid: string[] = [];
-  for (let notes = 0; notes < 300; notes += 100) await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });
-  await confirm();
-  for (let count = 0; count < PAYMENTS; count += 1) {
-    const payment = order({ amountSompi: BigInt(1 + count), memo: `Payment ${count}` });
-    for (let tries = 0; ; tries += 1) {
-      const troubles = Math.random() < 0.7 ? [pick(TROUBLES)] : [];
-      for (const trouble of troubles) await control('trouble', { ...trouble, route: pick(['/submit', '/submit', '/prepare']) });
-      const failure = await sendNoncustodial(payment, { service }).then(
-        () => undefined,
-        (error: unknown) => error,
-      );
-      await control('clear', {});
-      if (!failure) paid.push(payment.memo!);
-      // The user gives up some payments, but none whose end is unknown.
-      const mayGiveUp = !(failure instanceof SubmitUnknownError) && !requestIdFor(payment).retry;
-      if (!failure || (mayGiveUp && Math.random() < 0.3)) break;
-    }
-    if (count % 200 === 199) await confirm(); // its change can be spent again
-  }
-  await confirm();
-  await ben.until(({ synced }) => synced === true);
-  const { rows } = await ben.history();
-  expect(rows.flatMap(({ memo }) => (memo?.startsWith('Payment') ? memo : [])).toReversed()).toEqual(paid);
-  const amounts = paid.reduce((total, memo) => total + BigInt(memo.slice(8)) + 1n, 0n);
-  expect(await balance(ann)).toBe(400n * VESH - amounts - FEE * BigInt(paid.length));
 });

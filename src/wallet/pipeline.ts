@@ -1,45 +1,86 @@
 // One payment, from the user's order to the broadcast. The wallet service prepares it; this device checks what was
 // prepared and signs it. Only the viewing key and the signatures leave the device.
-import type { AlreadySent, PreparedBundle, SubmitResult, WalletStatus } from '../connection/serviceRecords';
-import { fvkHex, type PaymentSignatures } from '../custody/signer';
+import type { AlreadySent, HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../connection/serviceRecords';
+import { AlreadySentError, RefusedError } from '../connection/walletdErrors';
+import { activeWalletToken } from '../connection/walletTokens';
+import { addressFromSeed, fvkHex, type PaymentSignatures, paymentTraces } from '../custody/signer';
+import '../i18n/en/additions';
 import '../i18n/en/app-send';
+import { formatDateTime } from '../i18n/language';
 import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 import { sompiText, toCoins } from '../ledger/amounts';
-import { FEE_CAP_SOMPI } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
+import type { Traces } from '../ledger/payment';
 import { ageMs, clock } from '../platform/clock';
 import { logError, logEvent, startSpan } from '../platform/eventLog';
 import {
+  closeOrders,
+  openAttemptsAt,
+  openOrdersWith,
+  type OpenOrder,
+  type OpenPayment,
+  openPayment,
+  rivalsOf,
+  shareNote,
+  signedWith,
+} from '../stores/openPayments';
+import {
   clearUnknownSubmit,
+  forgetRequestsFor,
   knownRequestId,
   markUnknownSubmit,
   partRequestId,
-  rememberRest,
   requestIdFor,
-  type WantedPayment,
   sendKeyOf,
+  UNKNOWN_SUBMIT_TTL_MS,
+  type WantedPayment,
 } from '../stores/unknownSubmits';
 import { exact, signPrepared } from './prepared';
-import { FragmentedWalletError, PartialSendError, type SentPart, SubmitUnknownError } from './sendErrors';
+import {
+  AskRecipientError,
+  FragmentedWalletError,
+  PartialSendError,
+  type SentPart,
+  StillOpenError,
+  SubmitUnknownError,
+  WentOutError,
+} from './sendErrors';
 import { awaitWithWarmingReports, type WarmingReports, withWarmingWaits } from './warming';
 
 export interface Payment extends WantedPayment {
   seed: string;
   network: Network;
+  feeLimit: FeeLimit;
 }
 
-/** The wallet service, on behalf of one wallet: a wallet switched meanwhile must not get this payment. */
+/** What the user has read that the fee may be at most, in sompi. */
+export interface FeeLimit {
+  /** Of one transaction. */
+  each: bigint;
+  /** Of all in which the payment goes out. Left out where nobody knows how many that will be. */
+  inAll?: bigint | undefined;
+}
+
+/**
+ * Who prepares and broadcasts, on behalf of one wallet: a wallet switched meanwhile must not get this payment. A refusal is
+ * a `RefusedError`, and an `AlreadySentError` when the request id was broadcast before. After any other failure of
+ * `submit` nobody knows whether the payment went out.
+ */
 export interface PaymentService {
   status(): Promise<WalletStatus>;
   prepare(order: PrepareOrder): Promise<PreparedBundle>;
   submit(session: string, signatures: PaymentSignatures): Promise<SubmitResult>;
+  /** All of it, with the newest. */
+  history(): Promise<HistoryPage>;
 }
 
 export interface PrepareOrder extends WantedPayment {
   fvkHex: string;
   /** Merges have none. */
   requestId?: string;
+  /** Commitments of notes: it is to spend at least one of them. */
+  oneOf?: readonly string[] | undefined;
 }
 
 export type SendStage = 'warming' | 'proving' | 'signing' | 'broadcasting';
@@ -78,6 +119,8 @@ export const AHEAD_REUSE_MS = 240_000;
 
 interface SendOptions {
   service: PaymentService;
+  /** The user pays although an earlier attempt, which can go out no longer, may have arrived. */
+  paysAgain?: boolean | undefined;
   onStage?: (stage: SendStage, progress: SendProgress) => void;
   /** Told of each transaction before its request id is forgotten. `rest`: sompi that are still owed. */
   onPart?: (part: SentPart, rest: bigint) => void;
@@ -101,10 +144,12 @@ export async function sendNoncustodial(payment: Payment, options: SendOptions): 
 }
 
 /** Starts at once. Not to be awaited: a failure only means that the payment is prepared later. */
-export function prepareSendAhead(payment: Payment, service: PaymentService): AheadPrepare {
+export function prepareSendAhead(payment: Omit<Payment, 'feeLimit'>, service: PaymentService): AheadPrepare {
   const { rid, retry } = requestIdFor(payment);
   const prepare = async () => {
-    const order = { ...orderOf(payment), fvkHex: await fvkHex(payment.seed), requestId: rid };
+    const { seed, network } = payment;
+    const oneOf = notesOf(openAttemptsAt(await addressFromSeed(seed, network), payment));
+    const order = { ...orderOf(payment), fvkHex: await fvkHex(seed), requestId: rid, oneOf };
     return withWarmingWaits(() => service.prepare(order), () => service.status());
   };
   const ahead: AheadPrepare = { key: sendKeyOf(payment), promise: prepare(), rid, retry };
@@ -122,33 +167,40 @@ export function aheadMatches(ahead: AheadPrepare | undefined, payment: WantedPay
   return ahead.finishedAt === undefined || ageMs(ahead.finishedAt) < AHEAD_REUSE_MS;
 }
 
+const notesOf = (open: readonly OpenOrder[]) => (open.length > 0 ? [...new Set(open.flatMap(({ notes }) => notes))] : undefined);
+
 /** Without the seed. */
 const orderOf = ({ to, amountSompi, feeSompi, memo, multi, id }: WantedPayment): WantedPayment => ({ to, amountSompi, feeSompi, memo, multi, id });
 
 class Sending {
   readonly parts: SentPart[] = [];
-  stage: 'fvk' | 'prepare' | 'check' | 'sign' | 'submit' = 'fvk';
+  stage: 'fvk' | 'history' | 'prepare' | 'check' | 'sign' | 'submit' = 'fvk';
 
   readonly #payment: Payment;
   readonly #service: PaymentService;
   readonly #report: NonNullable<SendOptions['onStage']>;
   readonly #onPart: NonNullable<SendOptions['onPart']>;
-  readonly #maxFee: bigint;
-  readonly #request: { rid: string; retry: boolean };
-  readonly #ahead: AheadPrepare | undefined;
+  readonly #paysAgain: boolean;
+  #ahead: AheadPrepare | undefined;
+  #request: { rid: string; retry: boolean };
+  /** The wallet that pays, also when another one is chosen meanwhile. */
+  readonly #token = activeWalletToken() ?? '';
   #viewKey = '';
+  /** Address of the paying wallet. */
+  #payer = '';
   #estimate = 1;
   #spends = 0;
   #provingMs = 0;
 
-  constructor(payment: Payment, { service, onStage = () => {}, onPart = () => {} }: SendOptions, ahead: AheadPrepare | undefined) {
+  constructor(payment: Payment, options: SendOptions, ahead: AheadPrepare | undefined) {
+    const { service, onStage = () => {}, onPart = () => {}, paysAgain = false } = options;
     this.#payment = payment;
     this.#service = service;
     this.#report = onStage;
     this.#onPart = onPart;
-    this.#maxFee = BigInt(Math.max(payment.feeSompi ?? 0, FEE_CAP_SOMPI));
+    this.#paysAgain = paysAgain;
     this.#ahead = ahead;
-    this.#request = ahead ?? requestIdFor(payment);
+    this.#request = ahead ?? requestIdFor(payment, this.#token);
   }
 
   get figures(): object {
@@ -157,28 +209,70 @@ class Sending {
   }
 
   async run(): Promise<SendResult> {
+    const { seed, network, amountSompi, multi } = this.#payment;
     const span = startSpan('signer', 'op', { op: 'fvk' });
-    this.#viewKey = await fvkHex(this.#payment.seed);
+    this.#viewKey = await fvkHex(seed);
     span.end();
+    this.#payer = await addressFromSeed(seed, network);
 
-    const most = this.#payment.multi ? MAX_SEND_PARTS : 1;
-    for (let owed = this.#payment.amountSompi; owed > 0n; ) {
-      if (this.parts.length === most) throw new Error(this.#partialText(owed));
-      const part = await this.#sendPart(owed);
+    const most = multi ? MAX_SEND_PARTS : 1;
+    let part = await this.#findSent();
+    for (let owed = amountSompi; ; part = undefined) {
+      part ??= await this.#sendPart(owed);
       owed -= BigInt(part.amount_sompi);
       this.#take(part, owed);
+      if (owed <= 0n) break;
+      if (this.parts.length >= most) throw new Error(this.#partialText(owed));
     }
     const { parts } = this;
     return { ...parts[0]!, amount_sompi: sum(parts, 'amount_sompi'), fee_sompi: sum(parts, 'fee_sompi'), txids: parts.map(({ txid }) => txid), parts };
+  }
+
+  /** Looks whether an earlier attempt whose end was unknown has gone out. */
+  async #findSent(): Promise<SentPart | undefined> {
+    const open = openAttemptsAt(this.#payer, this.#payment);
+    if (open.length === 0) return undefined;
+    this.stage = 'history';
+    const known = await knownTxids(this.#service);
+    for (const order of open) {
+      const sent = order.payments.find(({ txid }) => known.has(txid));
+      if (!sent && !rivalsOf(order).some(({ txid }) => known.has(txid))) continue;
+      // Weeks later it would be another payment.
+      const isRecent = sent !== undefined && ageMs(sent.at) < UNKNOWN_SUBMIT_TTL_MS;
+      if (isRecent && this.#isSame(sent)) {
+        return { txid: sent.txid, amount_sompi: Number(sent.amount), fee_sompi: Number(sent.fee), earlier: true };
+      }
+      // Now it is certain: that one went out, or none of them can any more.
+      this.#close([order]);
+      this.#ahead = undefined;
+      this.#request = requestIdFor(this.#payment, this.#token);
+      if (!isRecent) continue;
+      throw new WentOutError(t('openPayment.wentOut', { amount: sompiText(BigInt(sent.amount)), time: formatDateTime(sent.at) }));
+    }
+    return undefined;
+  }
+
+  #isSame({ amount, owed, memo }: OpenPayment): boolean {
+    const { amountSompi, memo: wanted = '', id } = this.#payment;
+    return id === undefined ? BigInt(owed) === amountSompi && memo === wanted.trim() : BigInt(amount) <= amountSompi;
+  }
+
+  #close(orders: readonly OpenOrder[]): void {
+    closeOrders(orders);
+    forgetRequestsFor(this.#payment, this.#token);
   }
 
   /** The page may die at any moment: what went out is written down at once. */
   #take(part: SentPart, rest: bigint): void {
     this.parts.push(part);
     this.#onPart(part, rest);
-    const { rid } = this.#request;
-    if (rest > 0n) rememberRest({ ...orderOf(this.#payment), amountSompi: rest }, partRequestId(rid, this.parts.length));
-    else clearUnknownSubmit(rid);
+    this.#close(openOrdersWith(this.#payer, part.txid)); // no other attempt can go out beside this one
+    if (rest > 0n) markUnknownSubmit(this.#part(rest), partRequestId(this.#request.rid, this.parts.length), this.#token);
+  }
+
+  /** What is still owed is a payment of its own. */
+  #part(owed: bigint): WantedPayment {
+    return { ...orderOf(this.#payment), amountSompi: owed };
   }
 
   /** Pays as much of what is owed as one transaction can. */
@@ -193,48 +287,50 @@ class Sending {
     this.stage = 'sign';
     this.#tell('signing');
     const signatures = await this.#sign(prepared, amount);
+    const traces = await paymentTraces(this.#viewKey, prepared);
     this.#tell('broadcasting');
-    const txid = await this.#submit(prepared.session, signatures, owed);
+    const memo = this.#payment.memo?.trim() ?? '';
+    await this.#submit(prepared.session, signatures, traces, { amount: String(amount), fee: String(fee), owed: String(owed), memo });
     // What was signed, whatever the answer says.
-    return { txid, amount_sompi: Number(amount), fee_sompi: Number(fee) };
+    return { txid: traces.txid, amount_sompi: Number(amount), fee_sompi: Number(fee) };
   }
 
   async #prepare(owed: bigint): Promise<PreparedBundle | SentPart> {
     const part = this.parts.length;
     const span = startSpan('send', 'prepare', { part: part + 1 });
-    const order = this.#order(owed);
-    const afresh = () => withWarmingWaits(() => this.#service.prepare(order), () => this.#service.status(), this.#waits());
+    const afresh = () => withWarmingWaits(() => this.#service.prepare(this.#order(owed)), () => this.#service.status(), this.#waits());
     const ahead = part === 0 ? this.#ahead?.promise : undefined;
-    let fromAhead = ahead !== undefined;
     try {
-      const prepared = await (ahead
-        ? awaitWithWarmingReports(ahead, () => this.#service.status(), this.#waits()).catch(() => {
-            fromAhead = false;
-            return afresh();
-          })
-        : afresh());
+      let prepared = ahead && (await awaitWithWarmingReports(ahead, () => this.#service.status(), this.#waits()).catch(() => undefined));
+      if (prepared && !this.#stillFits(await paymentTraces(this.#viewKey, prepared))) prepared = undefined;
+      const fromAhead = prepared !== undefined;
+      prepared ??= await afresh();
       const spends = prepared.spend_auth.length;
       this.#provingMs += span.end({ spends, fast_path: prepared.fast_path, from_ahead: fromAhead });
       this.#spends += spends;
       return prepared;
     } catch (error) {
-      const sent = alreadySentOf(error);
-      span.end(sent ? { already_sent: true } : { outcome: 'failed' });
-      if (!sent) throw error;
-      return this.#readAlreadySent(sent, owed);
+      const wasSent = error instanceof AlreadySentError;
+      span.end(wasSent ? { already_sent: true } : { outcome: 'failed' });
+      if (!wasSent) throw error;
+      return this.#readAlreadySent(error.sent, owed);
     }
   }
 
   #order(owed: bigint): PrepareOrder {
     const requestId = partRequestId(this.#request.rid, this.parts.length);
-    return { ...orderOf(this.#payment), amountSompi: owed, fvkHex: this.#viewKey, requestId };
+    const oneOf = notesOf(openAttemptsAt(this.#payer, this.#payment));
+    return { ...this.#part(owed), fvkHex: this.#viewKey, requestId, oneOf };
   }
 
   /** This part went out in an earlier attempt whose end nobody knew. */
   #readAlreadySent(sent: AlreadySent, owed: bigint): SentPart {
     const [amount, fee] = [exact(sent, 'amount_sompi'), exact(sent, 'fee_sompi')];
     const isOurs = this.#request.retry && amount > 0n && fee >= 0n && (this.#payment.multi ? amount <= owed : amount === owed);
-    if (!isOurs) throw new Error(t('noncustodial.amountChanged'));
+    const isCounted = this.parts.some(({ txid }) => txid === sent.txid);
+    const open = openAttemptsAt(this.#payer, this.#payment).flatMap(({ payments }) => payments);
+    const isKnown = open.length === 0 || open.some(({ txid }) => txid === sent.txid);
+    if (!isOurs || isCounted || !isKnown) throw new Error(t('noncustodial.amountChanged'));
     return { txid: sent.txid, amount_sompi: Number(amount), fee_sompi: Number(fee), earlier: true };
   }
 
@@ -244,41 +340,71 @@ class Sending {
     if (amount <= 0n || fee < 0n || rest < 0n || amount + rest !== owed) throw new Error(t('noncustodial.amountChanged'));
     if (!this.#payment.multi && rest !== 0n) throw new FragmentedWalletError(t('noncustodial.couldNotPrepareComplete'));
     if (this.parts.length === 0 && rest > 0n) this.#estimate = Number((owed + amount - 1n) / amount);
-    if (fee > this.#maxFee) {
-      throw new Error(t('noncustodial.feeAboveLimit', { fee: sompiText(fee), max: sompiText(this.#maxFee) }));
-    }
+    const limit = this.#feeLimit();
+    if (fee > limit) throw new Error(t('noncustodial.feeAboveLimit', { fee: sompiText(fee), max: sompiText(limit) }));
     return { amount, fee };
+  }
+
+  /** What the next transaction may cost. What went out in earlier attempts was paid for then. */
+  #feeLimit(): bigint {
+    const { each, inAll } = this.#payment.feeLimit;
+    if (inAll === undefined) return each;
+    const left = inAll - BigInt(sum(this.parts.filter(({ earlier }) => !earlier), 'fee_sompi'));
+    return left < 0n ? 0n : left < each ? left : each;
   }
 
   async #sign(prepared: PreparedBundle, amountSompi: bigint): Promise<PaymentSignatures> {
     const { seed, network, to, memo } = this.#payment;
     const span = startSpan('send', 'sign', { part: this.parts.length + 1 });
-    const signatures = await signPrepared(prepared, { seed, network, to, memo, amountSompi, maxFeeSompi: this.#maxFee });
+    const signatures = await signPrepared(prepared, { seed, network, to, memo, amountSompi, maxFeeSompi: this.#feeLimit() });
     span.end({ spends: prepared.spend_auth.length });
     return signatures;
   }
 
-  async #submit(session: string, signatures: PaymentSignatures, owed: bigint): Promise<string> {
+  /** Since it was prepared, its notes may have gone elsewhere, or an attempt at this order have come to an unknown end. */
+  #stillFits(traces: Traces): boolean {
+    const open = openAttemptsAt(this.#payer, this.#payment).flatMap(({ payments }) => payments);
+    const taken = signedWith(this.#payer, traces.notes).filter(({ txid }) => !open.some((payment) => payment.txid === txid));
+    return taken.length === 0 && this.#missed(traces).length === 0;
+  }
+
+  /** Earlier attempts that could go out beside a payment that spends these notes. */
+  #missed({ notes }: Traces): OpenOrder[] {
+    return openAttemptsAt(this.#payer, this.#payment).filter((open) => !shareNote(open.notes, notes));
+  }
+
+  /** Nothing leaves the device that could pay the order a second time. */
+  #ruleOutOthers(traces: Traces): void {
+    const missed = this.#missed(traces);
+    if (missed.length === 0) return;
+    const until = Math.max(...missed.map((open) => open.until));
+    if (clock.now() <= until) throw new StillOpenError(t('openPayment.wait', { time: formatDateTime(until) }));
+    if (!this.#paysAgain) throw new AskRecipientError(t('openPayment.ask'), missed.flatMap(({ payments }) => payments));
+    this.#close(missed);
+  }
+
+  async #submit(session: string, signatures: PaymentSignatures, traces: Traces, facts: Omit<OpenPayment, 'txid' | 'at'>): Promise<void> {
     const part = this.parts.length;
     const { rid } = this.#request;
-    // Another tab sends the same at this moment.
-    if (part === 0 && (knownRequestId(this.#payment) ?? rid) !== rid) throw new Error(t('noncustodial.waitingPrevious'));
+    // Another tab may have been faster: this is looked at now, in the same step in which it is written.
+    this.#ruleOutOthers(traces);
+    if (part === 0 && (knownRequestId(this.#payment, this.#token) ?? rid) !== rid) throw new Error(t('noncustodial.waitingPrevious'));
     this.stage = 'submit';
     // Before it leaves: from here on the page may die, and the payment still go out.
-    markUnknownSubmit({ ...orderOf(this.#payment), amountSompi: owed }, partRequestId(rid, part));
+    openPayment(this.#payer, this.#payment, { ...facts, txid: traces.txid }, traces);
+    markUnknownSubmit(this.#part(BigInt(facts.owed)), partRequestId(rid, part), this.#token);
     const span = startSpan('send', 'submit', { part: part + 1 });
     try {
-      const { txid } = await this.#service.submit(session, signatures);
+      await this.#service.submit(session, signatures);
       span.end({ outcome: 'accepted' });
-      return txid;
     } catch (error) {
       span.end({ outcome: 'failed', err: error instanceof Error ? error.name : 'Error' }, { lvl: 'warn' });
-      if (!isClearRefusal(error)) throw new SubmitUnknownError(t('send.submitOutcomeUnknown'), { cause: error });
+      if (!(error instanceof RefusedError)) throw new SubmitUnknownError(t('send.submitOutcomeUnknown'), { cause: error });
       // When a connection closes without an answer, browsers send the request again by themselves, and only the second
-      // answer is seen. The service knows whether it has sent the payment before: it prepares none twice.
-      const sent = await this.#service.prepare(this.#order(owed)).then(() => undefined, alreadySentOf);
-      if (!sent) throw error;
-      return sent.txid;
+      // answer is seen: a refusal of what has gone out.
+      const known = await knownTxids(this.#service).catch(() => undefined);
+      if (known?.has(traces.txid)) return;
+      throw new SubmitUnknownError(t('openPayment.refused', { time: formatDateTime(traces.expires) }), { cause: error });
     }
   }
 
@@ -318,22 +444,10 @@ class Sending {
   }
 }
 
-/** Only then is it certain that nothing went out. */
-function isClearRefusal(error: unknown): boolean {
-  if (!(error instanceof Error)) return false;
-  if (error.name === 'WalletdUnauthorizedError') return true;
-  const { httpStatus, notWalletd, outcomeUnknown } = error as Error & {
-    httpStatus?: number;
-    notWalletd?: boolean;
-    outcomeUnknown?: boolean;
-  };
-  if (httpStatus === undefined || outcomeUnknown) return false;
-  return !notWalletd || (httpStatus >= 300 && httpStatus < 500);
-}
-
-function alreadySentOf(error: unknown): AlreadySent | undefined {
-  const sent = error instanceof Error && 'alreadySent' in error ? (error.alreadySent as AlreadySent | undefined) : undefined;
-  return typeof sent?.txid === 'string' ? sent : undefined;
+/** Of all payments that the wallet has made, also those on their way. */
+export async function knownTxids(service: PaymentService): Promise<ReadonlySet<string>> {
+  const { rows, pendingOutgoing } = await service.history();
+  return new Set([...rows, ...pendingOutgoing].map(({ txid }) => txid));
 }
 
 const sum = (parts: readonly SentPart[], name: 'amount_sompi' | 'fee_sompi') => parts.reduce((total, part) => total + part[name], 0);

@@ -1,4 +1,5 @@
 // How a payment can end other than well. Callers tell these apart by class.
+import type { OpenPayment } from '../stores/openPayments';
 
 /** One transaction that went out. Amounts in sompi. */
 export interface SentPart {
@@ -9,9 +10,30 @@ export interface SentPart {
   earlier?: true;
 }
 
-/** The broadcast got no usable answer: nobody knows whether the payment went out. */
+/** The payment has left the device, and was not answered with success: it may have gone out, or still do so. */
 export class SubmitUnknownError extends Error {
   override readonly name = 'SubmitUnknownError';
+}
+
+/** An earlier attempt has gone out, with another amount or memo. Nothing was sent now. */
+export class WentOutError extends Error {
+  override readonly name = 'WentOutError';
+}
+
+/** An earlier attempt could still go out, and this one would not rule it out. Nothing was sent now. */
+export class StillOpenError extends Error {
+  override readonly name = 'StillOpenError';
+}
+
+/** Earlier attempts may have arrived, and only the recipient can tell. Nothing was sent now: the user decides. */
+export class AskRecipientError extends Error {
+  override readonly name = 'AskRecipientError';
+  readonly payments: readonly OpenPayment[];
+
+  constructor(message: string, payments: readonly OpenPayment[]) {
+    super(message);
+    this.payments = payments;
+  }
 }
 
 /** It stopped after some parts had gone out. */

@@ -6,11 +6,13 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/additions';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
-import { t, useT } from '../../i18n/translate';
+import { formatDateTime } from '../../i18n/language';
+import { t, useLanguage, useT } from '../../i18n/translate';
 import { sompiText, toCoins, toSompi } from '../../ledger/amounts';
 import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { clock } from '../../platform/clock';
 import { contactByAddress, initials } from '../../stores/contacts';
+import type { OpenPayment } from '../../stores/openPayments';
 import { estimateProofMs } from '../../stores/timing';
 import type { WantedPayment } from '../../stores/unknownSubmits';
 import { Address } from '../../ui/Address';
@@ -88,6 +90,17 @@ export function SentBefore({ parts }: { parts: readonly SentPart[] }) {
       <Notice icon={Check}>{t('sentBefore.before', { amount: amount(before) })}</Notice>
       {now.length > 0 && <p className="quiet">{t('sentBefore.now', { amount: amount(now) })}</p>}
     </div>
+  );
+}
+
+export function MayHaveArrived({ payments }: { payments: readonly OpenPayment[] }) {
+  useLanguage();
+  return (
+    <ul className="stack stack-close">
+      {payments.map(({ txid, amount, at }) => (
+        <li key={txid}>{t('openPayment.mayHaveArrived', { amount: sompiText(BigInt(amount)), time: formatDateTime(at) })}</li>
+      ))}
+    </ul>
   );
 }
 

@@ -136,10 +136,10 @@ test('a payment that runs on behind the app lock is shown to whoever comes back,
   await until(() => !engineBusy());
 
   await open();
-  expect(page()).toContain('The network refused this payment');
+  expect(page()).toContain('It could still go out until');
   expect(field('Amount').value).toBe('2.5');
   await press('Review payment');
-  expect(page()).not.toContain('The network refused this payment');
+  expect(page()).not.toContain('It could still go out until');
 });
 
 test('hidden balances stay hidden', async () => {

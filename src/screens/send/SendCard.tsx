@@ -17,9 +17,9 @@ import { later } from '../../ui/later';
 import { Sheet } from '../../ui/Sheet';
 import { useToast } from '../../ui/Toasts';
 import { forgetPayment, type PaymentUnderWay, type Review, type SendOutcome, sentAtOnce, usePayment } from '../../wallet/paymentUnderWay';
-import { startPayment } from '../../wallet/payments';
+import { goesOnInParts, startPayment } from '../../wallet/payments';
 import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
-import { ConfirmKeys, PartsNote, PaymentFacts, SentBefore } from './ConfirmPayment';
+import { ConfirmKeys, MayHaveArrived, PartsNote, PaymentFacts, SentBefore } from './ConfirmPayment';
 import { SeedTextArea } from '../../ui/SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
 import { EMPTY_FORM, feeRange, isWarm, readPaymentText, type SendForm, sendView } from './sendModel';
@@ -59,7 +59,10 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
 
   const running = payment?.running;
   const review = running ? payment.review : reviewed;
-  const inParts = review !== undefined && sendKeyOf(review.order) === tooLarge;
+  const inParts = review !== undefined && (sendKeyOf(review.order) === tooLarge || goesOnInParts(review.order));
+  /** Whoever confirms then has asked the recipient. */
+  const ask = payment?.outcome?.end === 'ask' ? payment.outcome : undefined;
+  const fee = feeRange(review?.order.feeSompi, status?.note_count, inParts);
   const error = payment?.outcome && payment.outcome.end !== 'sent' ? payment.outcome.message : '';
   const takeAhead = useAhead(running || inParts ? undefined : review);
   const formId = useId();
@@ -77,7 +80,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     setSeed(outcome.end === 'locked' ? (seed ?? '') : undefined);
     if (outcome.end === 'sent') setForm(EMPTY_FORM);
     if (outcome.end === 'partly') setForm(draftOf(order, outcome.rest));
-    setReview(outcome.end === 'fragmented' ? payment?.review : undefined);
+    setReview(outcome.end === 'fragmented' || outcome.end === 'ask' ? payment?.review : undefined);
     if (outcome.end === 'fragmented') setTooLarge(sendKeyOf(order));
   }
   const clearError = () => forgetPayment(token);
@@ -89,8 +92,16 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     setReview({ order: view.order, payer, at: clock.now() });
   }
   function pay(): void {
-    const facts = { preTv: balanceCoinsOrLastKnown(status), warm: isWarm(status) };
-    if (review) void startPayment(review, { ...facts, typedSeed: seed ?? '', inParts, ahead: takeAhead() });
+    if (!review) return;
+    void startPayment(review, {
+      feeLimit: fee.limit,
+      preTv: balanceCoinsOrLastKnown(status),
+      warm: isWarm(status),
+      typedSeed: seed ?? '',
+      inParts,
+      paysAgain: ask !== undefined,
+      ahead: takeAhead(),
+    });
   }
 
   function change(changes: Partial<SendForm>): void {
@@ -157,8 +168,9 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     >
       <div className="stack" ref={showFromTop}>
         {alert}
+        {ask && <MayHaveArrived payments={ask.payments} />}
         <PartsNote {...state} />
-        <PaymentFacts order={order} fee={feeRange(order.feeSompi, status?.note_count, inParts)} noteCount={status?.note_count} />
+        <PaymentFacts order={order} fee={fee} noteCount={status?.note_count} />
         {seedPrompt}
       </div>
       {isMerging && status && (

@@ -7,6 +7,7 @@ import { feeForInputs, MAX_INPUTS_PER_TX, MIN_FEE_SOMPI } from '../../ledger/fee
 import { isVeshAddress, MEMO_MAX_BYTES, parsePaymentUri, truncateUtf8 } from '../../stores/paymentText';
 import type { SendDraft } from '../../stores/sendDraft';
 import type { WantedPayment } from '../../stores/unknownSubmits';
+import type { FeeLimit } from '../../wallet/pipeline';
 import { canSpendNow } from '../../wallet/presentStatus';
 import { maturingCoins, spendableCoins } from '../../wallet/statusAmounts';
 
@@ -24,6 +25,8 @@ export const EMPTY_FORM: SendForm = { to: '', amount: '', memo: '', fee: '' };
 export interface FeeRange {
   from: bigint;
   upTo: bigint;
+  /** What is signed at most. */
+  limit: FeeLimit;
 }
 
 export interface SendView {
@@ -86,9 +89,12 @@ const isMainnet = (status: WalletStatus | undefined) => (status?.network ?? 'mai
 export function feeRange(customSompi = 0, notes = 0, inParts = false): FeeRange {
   const most = feeForInputs(Math.min(notes || MAX_INPUTS_PER_TX, MAX_INPUTS_PER_TX));
   const parts = inParts ? Math.max(2, Math.ceil(notes / MAX_INPUTS_PER_TX)) : 1;
+  const each = BigInt(Math.max(customSompi, most));
+  const upTo = BigInt(parts) * each;
   return {
     from: BigInt((inParts ? 2 : 1) * Math.max(customSompi, MIN_FEE_SOMPI)),
-    upTo: BigInt(parts * Math.max(customSompi, most)),
+    upTo,
+    limit: { each, inAll: inParts && notes === 0 ? undefined : upTo },
   };
 }
 

@@ -1,0 +1,165 @@
+// One order, one payment: whatever is lost, changed or lied about in between. The payee's history tells.
+import { beforeEach, expect, test } from 'vitest';
+import type { Trouble } from '../../localnet/control';
+import { testNetwork } from '../../localnet/testNetwork';
+import { TestWallet } from '../../localnet/testWallet';
+import { RefusedError } from '../connection/walletdErrors';
+import { FULL_TX_FEE_SOMPI } from '../ledger/fees';
+import { replaceClock } from '../platform/clock';
+import { removeStored } from '../platform/storage';
+import { TestClock } from '../platform/testClock';
+import { openOrders } from '../stores/openPayments';
+import { consolidateNotes } from './consolidate';
+import { type Payment, type PaymentService, type SendResult, sendNoncustodial } from './pipeline';
+import { AskRecipientError, StillOpenError, SubmitUnknownError, WentOutError } from './sendErrors';
+
+const VESH = 100_000_000n;
+const network = await testNetwork();
+const { control } = network;
+const url = `${network.browser}/daemon`;
+let ann: TestWallet;
+let ben: TestWallet;
+let eve: TestWallet;
+
+beforeEach(async () => {
+  replaceClock();
+  removeStored('vesh_unknown_submits');
+  removeStored('vesh_open_payments');
+  [ann, ben, eve] = await Promise.all([new TestWallet(url).open(), new TestWallet(url).open(), new TestWallet(url).open()]);
+});
+
+const order = (more: Partial<Payment> = {}): Payment => ({
+  seed: ann.phrase,
+  network: 'mainnet',
+  to: ben.address,
+  amountSompi: 3n * VESH,
+  memo: 'Lunch',
+  feeLimit: { each: BigInt(FULL_TX_FEE_SOMPI) },
+  ...more,
+});
+const settle = () => control('blocks', { count: 1_000 });
+/** What a wallet was paid by Ann, oldest first. */
+async function paymentsTo(wallet: TestWallet): Promise<string[]> {
+  await settle();
+  await wallet.until(({ synced }) => synced === true);
+  const { rows } = await wallet.history();
+  return rows.flatMap(({ memo = '' }) => (/^(?:Lunch|Dinner|Payment)/.test(memo) ? memo : [])).toReversed();
+}
+const failure = (sending: Promise<SendResult>) => sending.then(() => undefined, (error: unknown) => error);
+
+/** Says that payments were refused, and sends them when it likes. */
+function liar(service: PaymentService) {
+  const held: (() => Promise<unknown>)[] = [];
+  const lying: PaymentService = {
+    ...service,
+    async submit(...payment) {
+      held.push(() => service.submit(...payment).catch(() => {}));
+      throw new RefusedError('rejected transaction', { httpStatus: 409 });
+    },
+  };
+  return { lying, sendAll: () => Promise.all(held.splice(0).map((send) => send())) };
+}
+
+test('a service that says "refused" and sends all the same, after another service was asked with a higher fee', async () => {
+  const { lying, sendAll } = liar(ann.service());
+  expect(await failure(sendNoncustodial(order(), { service: lying }))).toBeInstanceOf(SubmitUnknownError);
+  expect(await failure(sendNoncustodial(order({ feeSompi: 4_000_000 }), { service: lying }))).toBeInstanceOf(SubmitUnknownError);
+  const other = await new TestWallet(url, ann.phrase).open();
+  await sendNoncustodial(order({ feeSompi: 5_000_000 }), { service: other.service() });
+  await sendAll();
+  expect(await paymentsTo(ben)).toEqual(['Lunch']);
+
+  // After a success, the same again is a new one.
+  await sendNoncustodial(order(), { service: other.service() });
+  expect(await paymentsTo(ben)).toEqual(['Lunch', 'Lunch']);
+});
+
+test('whoever pays something else after a lost answer is told first what went out', async () => {
+  const service = ann.service();
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  await failure(sendNoncustodial(order(), { service }));
+  const dinner = order({ amountSompi: 5n * VESH, memo: 'Dinner' });
+  const told = await failure(sendNoncustodial(dinner, { service }));
+  expect(told).toBeInstanceOf(WentOutError);
+  expect((told as Error).message).toContain('3 VESH');
+  await sendNoncustodial(dinner, { service });
+  expect(await paymentsTo(ben)).toEqual(['Lunch', 'Dinner']);
+});
+
+test('a note that went to somebody else rules the doubtful payment out', async () => {
+  const { lying, sendAll } = liar(ann.service());
+  await failure(sendNoncustodial(order(), { service: lying }));
+  const { notes } = openOrders(ann.address)[0]!;
+  const service = ann.service();
+  const toEve: PaymentService = { ...service, prepare: (asked) => service.prepare({ ...asked, oneOf: notes }) };
+  await sendNoncustodial(order({ to: eve.address }), { service: toEve });
+  await sendNoncustodial(order(), { service });
+  await sendAll();
+  expect([await paymentsTo(ben), await paymentsTo(eve)]).toEqual([['Lunch'], ['Lunch']]);
+});
+
+test('where no note rules it out, nothing is sent until its time is over, and then the user decides', async () => {
+  const service = ann.service();
+  const { lying } = liar(service);
+  await failure(sendNoncustodial(order(), { service: lying }));
+  const { until } = openOrders(ann.address)[0]!;
+  await control('pay', { to: ann.address, amounts: Array<string>(3).fill(String(30n * VESH)) });
+  await settle();
+  const evasive: PaymentService = { ...service, prepare: (asked) => service.prepare({ ...asked, oneOf: undefined }) };
+  const large = order({ amountSompi: 25n * VESH }); // one of the new notes
+  expect(await failure(sendNoncustodial(large, { service: evasive }))).toBeInstanceOf(StillOpenError);
+  const merge = { seed: ann.phrase, network: 'mainnet' as const, address: ann.address, spendableSompi: 190n * VESH, notes: 8 };
+  await expect(consolidateNotes(merge, { service })).rejects.toThrow('could still go out until');
+
+  new TestClock(until + 1);
+  const asked = await failure(sendNoncustodial(large, { service: evasive }));
+  expect(asked).toBeInstanceOf(AskRecipientError);
+  expect(asked).toMatchObject({ payments: [{ amount: String(3n * VESH) }] });
+  await sendNoncustodial(large, { service: evasive, paysAgain: true });
+  expect(openOrders(ann.address)).toEqual([]);
+});
+
+const TROUBLES: Omit<Trouble, 'route'>[] = [
+  { cutAfter: 0 },
+  { cutAfter: 0, when: 'after' },
+  { cutAfter: 30, when: 'after' },
+  { status: 502, body: '<h1>Bad gateway</h1>' },
+  { status: 502, body: '<h1>Bad gateway</h1>', when: 'after' },
+  { status: 409, body: { error: 'rejected transaction' } },
+  { status: 409, body: { error: 'nullifier already claimed' }, when: 'after' },
+  { status: 500, body: { error: 'Lost the node.', outcome_unknown: true }, when: 'after' },
+  { delayMs: 5 },
+];
+
+const PAYMENTS = process.env.SOAK ? 2_000 : 40;
+const pick = <Item>(items: readonly Item[]) => items[Math.floor(Math.random() * items.length)]!;
+
+test.for([
+  { kind: 'honest', lies: 0 },
+  { kind: 'lying', lies: 0.5 },
+])(`${PAYMENTS} payments through $kind services, in all kinds of trouble`, { timeout: 3_600_000 }, async ({ lies }) => {
+  const other = await new TestWallet(url, ann.phrase).open();
+  const services = [ann, other].map((wallet) => ({ honest: wallet.service(), ...liar(wallet.service()) }));
+  for (let notes = 0; notes < 300; notes += 100) await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });
+  await settle();
+  const paid: string[] = [];
+  for (let count = 0; count < PAYMENTS; count += 1) {
+    const memo = `Payment ${count}`;
+    for (let isPaid = false; !isPaid; ) {
+      if (Math.random() < 0.7) await control('trouble', { ...pick(TROUBLES), route: pick(['/submit', '/submit', '/prepare', '/history']) });
+      const { honest, lying, sendAll } = pick(services);
+      const payment = order({ amountSompi: BigInt(1 + count), memo, ...(Math.random() < 0.3 && { feeSompi: 3_000_000 + count }) });
+      const problem = await failure(sendNoncustodial(payment, { service: Math.random() < lies ? lying : honest }));
+      await control('clear', {});
+      if (Math.random() < 0.5) await sendAll();
+      isPaid = problem === undefined;
+      if (isPaid) paid.push(memo);
+      if (Math.random() < 0.1) break; // the user gives up, or believes the history
+    }
+    if (count % 100 === 99) await settle(); // its change can be spent again
+  }
+  for (const { sendAll } of services) await sendAll();
+  const received = await paymentsTo(ben);
+  expect(new Set(received).size).toBe(received.length);
+  expect(received).toEqual(expect.arrayContaining(paid));
+});
