@@ -38,10 +38,15 @@ export class Bank {
     return txid;
   }
 
-  /** Pays a newcomer, once, and makes the blocks after which the coins can be spent. */
+  /** Pays a newcomer, once. */
   async welcome(address: string): Promise<void> {
     await this.#wallet.catchUp();
     if (this.#welcomed.has(address) || this.#paidBefore(address)) return;
+    await this.give(address);
+  }
+
+  /** Pays coins for trying, and makes the blocks after which they can be spent. */
+  async give(address: string): Promise<void> {
     this.#welcomed.add(address);
     await this.pay(address, WELCOME_SOMPI, WELCOME_MEMO);
     for (let made = 0; made <= BLOCKS_TO_MATURE; made += 1) this.#node.mine();

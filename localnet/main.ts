@@ -28,6 +28,9 @@ console.log(`
   A shop to pay:
     ${network.shop}
 
+  Coins for a wallet that runs in the browser by itself:
+    ${network.coins}
+
   These coins are for trying out the wallet; they are worth nothing. Ctrl+C stops it.
 `);
 

@@ -7,6 +7,7 @@ import { type Bytes, fromHex, hash, ledgerReady, toHex, u32 } from '../src/ledge
 import { addressOf } from '../src/ledger/keys';
 import { verifierKey } from '../src/ledger/proof';
 import { Bank, FEWEST_BLOCKS } from './bank';
+import { coinsRoutes } from './coinsPage';
 import { controlOf } from './control';
 import { controlRoute } from './controlRoute';
 import { explorerRoutes } from './explorer';
@@ -44,6 +45,8 @@ export interface Network {
   desktop: string;
   android: string;
   ios: string;
+  /** Page that gives coins. */
+  coins: string;
   shop: string;
   stop: () => Promise<void>;
 }
@@ -79,6 +82,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   const wallet = walletRoutes(service, node);
   const routes: Routes = {
     'POST /control': controlRoute({ node, bank, service, setRate, troubles, desktop: () => host, folder, peers }),
+    ...coinsRoutes(bank),
     ...under('/daemon', wallet),
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret, fileBlocks)),
@@ -116,6 +120,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     desktop: desktop.origin,
     android: android.origin,
     ios: ios.origin,
+    coins: `${browser.origin}/coins`,
     shop: addressOf(Bank.addressee(shopKey), 'mainnet'),
     async stop() {
       setRate(0);

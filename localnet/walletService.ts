@@ -1,5 +1,6 @@
 // The wallet service: it watches wallets with their viewing keys, and drafts payments for devices to sign.
 import { randomBytes } from 'node:crypto';
+import { amountFields } from '../src/connection/amountFields';
 import type { HistoryPage, PaymentProof, PreparedBundle, ScanReceipt, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
 import { ANCHOR_DEPTH } from '../src/engine/engineRecords';
 import { bundleOf, resultOf } from '../src/engine/preparedRecords';
@@ -56,7 +57,6 @@ export interface Order {
 }
 
 const PREPARED_LIVES_MS = 600_000;
-const SOMPI_DIGITS = 8;
 
 export interface ServiceParts {
   node: Node;
@@ -161,12 +161,7 @@ export class WalletService {
       note_count: status.notes,
       private_sends: wallet.privateSends,
       maturing_eta_secs: status.maturing_sompi === '0' ? null : this.#secondsToMature(engine.anchor_debug()),
-      ...amount('balance', status.balance_sompi),
-      ...amount('spendable', status.spendable_sompi),
-      ...amount('maturing', status.maturing_sompi),
-      ...amount('pending_in', status.pending_in_sompi),
-      ...amount('pending_out', status.pending_out_sompi),
-      ...amount('pending_change', status.pending_change_sompi),
+      ...amountFields(status),
     };
   }
 
@@ -253,11 +248,4 @@ export class WalletService {
   adopt(token: string, receipt: string): void {
     this.#get(token).follower.adopt(fromHex(receipt));
   }
-}
-
-/** Once as whole coins, once as sompi. */
-function amount(name: string, sompi: string): object {
-  const digits = sompi.padStart(SOMPI_DIGITS + 1, '0');
-  const coins = `${digits.slice(0, -SOMPI_DIGITS)}.${digits.slice(-SOMPI_DIGITS)}`;
-  return { [`${name}_tv`]: coins, [`${name}_sompi`]: sompi };
 }

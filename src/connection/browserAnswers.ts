@@ -1,30 +1,48 @@
 // The wallet that runs in this browser answers what the wallet service would be asked.
 import '../i18n/en/modules';
 import { t } from '../i18n/translate';
-import { fieldsOf } from '../platform/storedValue';
+import { fieldsOf, listOf } from '../platform/storedValue';
 import type { BrowserWallet } from './browserWallet';
 
 const MOST_ROWS = 500;
 
-export async function answerInBrowser(wallet: BrowserWallet, method: string, target: string, body: object = {}): Promise<object> {
-  const [path, query] = target.split('?');
-  const { fvk_hex: fvkHex, birthday, private_sends: privateSends } = fieldsOf(body);
-  const from = Number(birthday) || 0;
+interface Asked {
+  method: string;
+  /** With its query. */
+  path: string;
+  body?: object | undefined;
+  walletToken: string;
+}
 
-  if (path === '/api/status') return wallet.status();
+export async function answerInBrowser(wallet: BrowserWallet, { method, path: target, body, walletToken }: Asked): Promise<object> {
+  const [path, query] = target.split('?');
+  const told = fieldsOf(body);
+  const from = Number(told.birthday) || 0;
+
+  if (path === '/api/status') return wallet.status(walletToken);
   if (path === '/api/wallet/history') {
     const asked = new URLSearchParams(query);
-    return wallet.history(Number(asked.get('limit')) || MOST_ROWS, Number(asked.get('offset')));
+    const rows = { limit: Number(asked.get('limit')) || MOST_ROWS, offset: Number(asked.get('offset')) };
+    return wallet.history({ ...rows, ...(asked.has('newest') && { newest: true }) }, walletToken);
   }
   switch (`${method} ${path}`) {
     case 'POST /api/wallet/watch':
-      if (typeof fvkHex !== 'string' || !fvkHex) throw new Error('no viewing key');
-      return wallet.watch(fvkHex, from);
+      if (typeof told.fvk_hex !== 'string' || !told.fvk_hex) throw new Error('no viewing key');
+      return wallet.watch(told.fvk_hex, from, walletToken);
     case 'POST /api/wallet/settings':
-      return wallet.setPrivateSends(Boolean(privateSends));
+      return wallet.setPrivateSends(Boolean(told.private_sends), walletToken);
     case 'POST /api/wallet/rescan':
-      return wallet.rescan(from || undefined);
+      return wallet.rescan(from, walletToken);
+    case 'POST /api/wallet/prepare': {
+      const oneOf = listOf(told.one_of).map(text);
+      const order = { to: text(told.to), amountSompi: text(told.amount_sompi), memo: text(told.memo) };
+      return wallet.prepare({ ...order, partial: told.allow_partial === true, ...(oneOf.length > 0 && { oneOf }) }, walletToken);
+    }
+    case 'POST /api/wallet/submit':
+      return wallet.submit(text(told.session), text(fieldsOf(told.sigs).signature), walletToken);
     default:
       throw new Error(t('browserEngine.notInBrowser'));
   }
 }
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '');

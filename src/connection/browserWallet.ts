@@ -1,6 +1,6 @@
-// The wallet that runs in this browser, as the transport sees it. The engine stands above this folder, so the shell
-// plugs it in when the app starts.
-import type { HistoryPage, WalletStatus } from './serviceRecords';
+// The wallet that runs in this browser, as the transport sees it: it answers what a wallet service would be asked. The
+// engine stands above this folder, so the shell plugs it in when the app starts.
+import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from './serviceRecords';
 
 export interface BrowserWallet {
   /** "Run in this browser" is chosen: requests to the wallet service are answered here. */
@@ -11,11 +11,32 @@ export interface BrowserWallet {
   setOn(on: boolean): Promise<void>;
   /** Ends the worker; requests that wait for it fail. */
   stop(): void;
-  status(): Promise<WalletStatus>;
-  watch(fvkHex: string, birthday: number): Promise<{ address: string }>;
-  setPrivateSends(on: boolean): Promise<{ recoverableHistory: true; privateSends: boolean }>;
-  rescan(birthday?: number): Promise<{ rescanning: true }>;
-  history(limit: number, offset: number): Promise<HistoryPage>;
+
+  status(walletToken: string): Promise<WalletStatus>;
+  /** `birthday`: 0 when unknown. */
+  watch(fvkHex: string, birthday: number, walletToken: string): Promise<{ address: string }>;
+  setPrivateSends(on: boolean, walletToken: string): Promise<{ recoverableHistory: true; privateSends: boolean }>;
+  rescan(birthday: number, walletToken: string): Promise<{ rescanning: true }>;
+  history(asked: AskedHistory, walletToken: string): Promise<HistoryPage>;
+  prepare(order: BrowserOrder, walletToken: string): Promise<PreparedBundle>;
+  submit(session: string, signature: string, walletToken: string): Promise<SubmitResult>;
+}
+
+export interface AskedHistory {
+  limit: number;
+  offset: number;
+  /** After the newest blocks and the payments that wait. */
+  newest?: boolean;
+}
+
+export interface BrowserOrder {
+  to: string;
+  amountSompi: string;
+  memo: string;
+  /** One transaction may pay less than everything. */
+  partial: boolean;
+  /** Notes, of which the payment spends at least one. */
+  oneOf?: string[];
 }
 
 let plugged: BrowserWallet | undefined;

@@ -209,6 +209,8 @@ describe('a wallet that runs in this browser', () => {
       setPrivateSends: note('setPrivateSends'),
       rescan: note('rescan'),
       history: note('history'),
+      prepare: note('prepare'),
+      submit: note('submit'),
     }),
   );
   beforeEach(() => {
@@ -222,18 +224,24 @@ describe('a wallet that runs in this browser', () => {
     ['POST /api/wallet/watch', { fvk_hex: 'ab', birthday: 'soon' }, ['watch', 'ab', 0]],
     ['POST /api/wallet/watch', { fvk_hex: 'ab', birthday: 12 }, ['watch', 'ab', 12]],
     ['POST /api/wallet/settings', { private_sends: true }, ['setPrivateSends', true]],
-    ['POST /api/wallet/rescan', {}, ['rescan', undefined]],
+    ['POST /api/wallet/rescan', {}, ['rescan', 0]],
     ['POST /api/wallet/rescan', { birthday: 12 }, ['rescan', 12]],
-    ['GET /api/wallet/history', undefined, ['history', 500, 0]],
-    ['GET /api/wallet/history?limit=50&offset=100', undefined, ['history', 50, 100]],
+    ['GET /api/wallet/history', undefined, ['history', { limit: 500, offset: 0 }]],
+    ['GET /api/wallet/history?limit=50&offset=100&newest=1', undefined, ['history', { limit: 50, offset: 100, newest: true }]],
+    [
+      'POST /api/wallet/prepare',
+      { fvk_hex: 'ab', to: 'vesh:ann', amount_sompi: '5', allow_partial: false, one_of: ['cd'] },
+      ['prepare', { to: 'vesh:ann', amountSompi: '5', memo: '', partial: false, oneOf: ['cd'] }],
+    ],
+    ['POST /api/wallet/submit', { session: 's', sigs: { signature: 'ef' } }, ['submit', 's', 'ef']],
   ])('answers %s with %o', async ([route, body, expected]) => {
     const [method, path] = route.split(' ') as ['GET' | 'POST', string];
     expect(await walletdCall({ method, path, body, timeoutMs: 1_000 })).toEqual({ answered: 1 });
-    expect(asked).toEqual([expected]);
+    expect(asked).toEqual([[...expected, activeWalletToken()]]);
   });
 
   test.for([
-    ['/api/wallet/prepare', /^Not available while the wallet runs in this browser/],
+    ['/api/wallet/send', /^Not available while the wallet runs in this browser/],
     ['/api/wallet/watch', /^no viewing key$/],
   ] as const)('does not take POST %s without what it needs', async ([path, text]) => {
     expect(await failureOf({ method: 'POST', path, body: {}, timeoutMs: 1_000 })).toMatchObject({ message: expect.stringMatching(text) });

@@ -66,7 +66,7 @@ export const isGood = (status: number) => status >= 200 && status < 300;
 async function walletdRequest(request: WalletdRequest, seen: Seen): Promise<object> {
   const { method, path, body, walletToken = ensureWalletToken() } = request;
   const inBrowser = browserWallet();
-  if (inBrowser?.isOn() && path.startsWith('/api/')) return answerInBrowser(inBrowser, method, path, body);
+  if (inBrowser?.isOn() && path.startsWith('/api/')) return answerInBrowser(inBrowser, { method, path, body, walletToken });
 
   const answer = await (isDesktop() ? overHost : overHttp)({ ...request, walletToken }, seen);
   if (answer.text) seen.bytes = answer.text.length;

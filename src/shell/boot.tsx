@@ -11,6 +11,7 @@ import { appLockShut } from '../custody/vault';
 import { collectConsole } from '../diagnostics/collectors/console';
 import { collectErrors } from '../diagnostics/collectors/errors';
 import { markFirstRender } from '../diagnostics/startFacts';
+import { needsIsolation } from '../engine/sync/mode';
 import { startLanguage } from '../i18n/language';
 import { syncTrayLabels } from '../i18n/trayLabels';
 import { clock } from '../platform/clock';
@@ -30,6 +31,7 @@ import { AppTree } from './AppTree';
 import { gateStep } from './gateModel';
 import { AppLockScreen, DesktopLockScreen, FirstRunConnect, FirstRunNode, type MainRootProps } from './MainRoot';
 import { openLinksOutside, takeLinks } from './openedLinks';
+import { plugIn } from './plugs';
 import { screenPath, screens } from './screens';
 import { followReleases, startServiceWorker } from './serviceWorkerClient';
 import { fadeBootSplash, pressAgain } from './splash';
@@ -47,6 +49,11 @@ export async function bootApp(): Promise<void> {
   collectFailures();
   const isWebPage = !isDesktop() && !isPhoneApp();
   if (isWebPage) followReleases();
+  plugIn();
+  if (await needsIsolation()) {
+    location.reload();
+    return;
+  }
   startLog().catch(() => {}); // the app works without
   const pendingWatch = viewKeyLink(); // at once: a key must not stay in the address
   // Before anything reads storage: the system may have evicted it.

@@ -68,6 +68,12 @@ export async function importScanReceipt(address: string, walletToken: string): P
   await walletdApi.scanReceiptImport(receipt.receipt, walletToken).catch(() => {}); // it reads the chain itself
 }
 
+/** For the wallet in this browser, which goes on from the block where the service had stopped. */
+export function browserReceiptFor(address: string): { hex: string; lowBlock: string; scannedDaa: number } | undefined {
+  const { receipt: hex, lowBlock, scannedDaa } = receiptFor(address) ?? {};
+  return hex && lowBlock && scannedDaa !== undefined ? { hex, lowBlock, scannedDaa } : undefined;
+}
+
 export function forgetScanReceipt(address: string): void {
   if (stored.get()?.address === address) stored.set(undefined);
 }

@@ -1,0 +1,37 @@
+// The page that gives coins for trying out a wallet. Wallets that the service watches get theirs unasked; one that reads
+// the chain itself is known to nobody.
+import { readAddress } from '../src/ledger/keys';
+import type { Bank } from './bank';
+import { Reply, type Routes } from './http';
+
+export function coinsRoutes(bank: Bank): Routes {
+  return {
+    'GET /coins': () => page('Paste your wallet’s address: <b>Receive</b> shows it.'),
+    'POST /coins': async ({ body }) => {
+      const address = new URLSearchParams(new TextDecoder().decode(body)).get('address')?.trim() ?? '';
+      try {
+        readAddress(address);
+      } catch {
+        return page('That is not the address of a wallet. Copy it in <b>Receive</b>.', 400);
+      }
+      await bank.give(address);
+      return page('100 VESH are on their way. Your wallet shows them within a few seconds.');
+    },
+  };
+}
+
+const page = (text: string, status = 200) => new Reply(`<!doctype html>
+<html lang="en">
+<meta name="viewport" content="width=device-width">
+<title>Coins to try</title>
+<style>
+body { max-width: 34rem; margin: 15vh auto; padding: 0 1rem; font: 1rem/1.5 system-ui; color: #e8efe9; background: #050806 }
+input, button { box-sizing: border-box; width: 100%; margin-top: 1rem; padding: 0.8rem; font: inherit; border-radius: 0.4rem }
+</style>
+<h1>Coins to try</h1>
+<p role="status">${text}</p>
+<form method="post">
+<input name="address" aria-label="Address" placeholder="vesh:…" required autocomplete="off" spellcheck="false">
+<button>Send me 100 VESH</button>
+</form>
+</html>`, 'text/html; charset=utf-8', {}, status);

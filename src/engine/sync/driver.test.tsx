@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { cacheStatus } from '../../connection/statusCache';
+import { listWallets, upsertWallet } from '../../connection/walletRegistry';
+import { setActiveWalletToken } from '../../connection/walletTokens';
+import { setBirthday } from '../../custody/birthdays';
+import { storeDeviceSeed } from '../../custody/deviceSeeds';
+import { addressFromSeed, fvkHex } from '../../custody/signer';
+import { replaceClock } from '../../platform/clock';
+import { pageLocks, replaceLocks } from '../../platform/lock';
+import { setStored } from '../../platform/storage';
+import { TestClock } from '../../platform/testClock';
+import { setEngineBusy } from '../../stores/engineBusy';
+import type { FromWorker, StartMessage, SyncStatus, ToWorker } from '../workerMessages';
+import { Driver } from './driver';
+import type { SyncWorker } from './workerLink';
+
+const [ANN, BOB] = ['a'.repeat(32), 'b'.repeat(32)];
+const seeds = { [ANN]: '11'.repeat(32), [BOB]: '22'.repeat(32) };
+const synced: SyncStatus = {
+  phase: 'synced',
+  scanned: 990,
+  tip: 1_000,
+  birthday: 500,
+  balanceSompi: '250000000',
+  notes: 2,
+  spendableSompi: '250000000',
+  spendReady: true,
+  verified: true,
+};
+
+/** Stands in for the sync worker: the test says what it says. */
+class StandIn implements SyncWorker {
+  onmessage: SyncWorker['onmessage'] = null;
+  onerror: SyncWorker['onerror'] = null;
+  ended = false;
+  readonly heard: ToWorker[] = [];
+
+  postMessage(message: ToWorker): void {
+    this.heard.push(structuredClone(message));
+  }
+  terminate(): void {
+    this.ended = true;
+  }
+  say(message: FromWorker): void {
+    if (!this.ended) this.onmessage?.call(this as never, { data: message } as MessageEvent);
+  }
+  get start(): StartMessage {
+    return this.heard[0] as StartMessage;
+  }
+}
+
+let workers: StandIn[];
+let driver: Driver;
+let clock: TestClock;
+
+async function addWallet(token: string): Promise<void> {
+  await storeDeviceSeed(seeds[token]!, token);
+  const address = await addressFromSeed(seeds[token]!, 'mainnet');
+  upsertWallet(token, address);
+  setBirthday(500, address, token);
+}
+
+beforeEach(async () => {
+  replaceLocks(pageLocks());
+  clock = new TestClock();
+  onTestFinished(() => replaceClock());
+  workers = [];
+  driver = new Driver(() => workers[workers.push(new StandIn()) - 1]!);
+  setActiveWalletToken(ANN);
+  await addWallet(ANN);
+});
+afterEach(() => setEngineBusy(false));
+
+test('the worker gets what can see, and nothing that can spend', async () => {
+  await driver.status(ANN);
+  void driver.prepare({ to: 'vesh:shop', amountSompi: '5', memo: 'Tea', partial: false }, ANN);
+  expect(workers[0]!.start).toMatchObject({ fvkHex: await fvkHex(seeds[ANN]!), birthday: 500 });
+  expect(JSON.stringify(workers[0]!.heard)).not.toContain(seeds[ANN]);
+});
+
+test('the balance of the last visit stands until the worker has spoken', async () => {
+  const last = { has_wallet: true, address: listWallets()[0]!.address!, synced: true, spend_ready: true, balance_tv: '7', balance_sompi: '700000000' };
+  cacheStatus({ ...last, updated_unix: clock.now() / 1_000 - 60 });
+  expect(await driver.status(ANN)).toMatchObject({ balance_tv: '7', synced: true, spend_ready: false });
+  workers[0]!.say({ type: 'status', status: synced });
+  expect(await driver.status(ANN)).toMatchObject({ balance_tv: '2.50000000', synced: true, spend_ready: true, scanned_blocks: 990 });
+});
+
+test('a worker that the system has ended is replaced, and a payment that it had is not called unsent', async () => {
+  await driver.status(ANN);
+  const end = driver.submit('session', 'ab', ANN).catch((error: unknown) => error);
+  for (let look = 0; look < 31; look += 1) await driver.status(ANN);
+  expect(await end).toMatchObject({ outcomeUnknown: true });
+  expect(workers.map(({ ended }) => ended)).toEqual([true, false]);
+});
+
+test('another wallet waits for the payment under way, and pays nothing that was ordered from the first', async () => {
+  await addWallet(BOB);
+  await driver.status(ANN);
+  setEngineBusy(true);
+  setActiveWalletToken(BOB);
+  const next = driver.status(BOB);
+  const submit = driver.submit('session', 'ab', ANN);
+  await clock.pass(5_000);
+  const txid = 'cd'.repeat(32);
+  workers[0]!.say({ type: 'reply', id: 1, answer: { txid, amount_sompi: 5, fee_sompi: 1 } });
+  expect(await submit).toMatchObject({ txid });
+  expect(workers).toHaveLength(1);
+
+  setEngineBusy(false);
+  await clock.pass(1_000);
+  expect((await next).address).toBe(await addressFromSeed(seeds[BOB]!, 'mainnet'));
+  await expect(driver.prepare({ to: 'vesh:shop', amountSompi: '5', memo: '', partial: false }, ANN)).rejects.toThrow('Nothing was sent');
+});
+
+test('whoever finds out that the wallet is older has it read from there', async () => {
+  await driver.status(ANN);
+  await driver.watch(await fvkHex(seeds[ANN]!), 300, ANN);
+  await driver.status(ANN);
+  expect(workers.map(({ start }) => start.birthday)).toEqual([500, 300]);
+});
+
+test('in private modes nothing starts', async () => {
+  setStored('wallet_embedded_tor', '1');
+  await expect(driver.status(ANN)).rejects.toThrow('Tor mode');
+  expect(workers).toEqual([]);
+});

@@ -1,0 +1,163 @@
+// The wallet that runs in this browser, on the page's side: one sync worker for the wallet in use, whose word is passed on
+// as a wallet service would give it. The worker gets the viewing key; what can spend stays where it is.
+import type { AskedHistory, BrowserOrder } from '../../connection/browserWallet';
+import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../../connection/serviceRecords';
+import { cachedStatus } from '../../connection/statusCache';
+import { WalletdError } from '../../connection/walletdErrors';
+import { earliest, earliestBirthday, setBirthday } from '../../custody/birthdays';
+import '../../i18n/en/modules';
+import { t } from '../../i18n/translate';
+import { clock } from '../../platform/clock';
+import { isOpenNetwork } from '../../platform/privacyMode';
+import { settings } from '../../platform/settings';
+import { getStored, storeOrRemove } from '../../platform/storage';
+import { engineIdle } from '../../stores/engineBusy';
+import { browserReceiptFor, forgetScanReceipt } from '../../stores/scanReceipt';
+import type { SyncStatus } from '../workerMessages';
+import { browserStatus, noWalletStatus } from './browserStatus';
+import { gatewayTip } from './chainSources';
+import { checkpointId, forgetCheckpoints } from './checkpoints';
+import { fileViewingKey, type ViewedWallet, walletOf } from './viewingKeys';
+import { type SyncWorker, WorkerLink } from './workerLink';
+
+interface Running extends ViewedWallet {
+  walletToken: string;
+  /** Where its scan begins. */
+  birthday: number;
+  link: WorkerLink;
+  sync: SyncStatus | undefined;
+  /** What the screen was told on an earlier visit. */
+  before: WalletStatus | undefined;
+  /** When the scan was last complete. */
+  syncedAt: number;
+}
+
+export class Driver {
+  readonly #newWorker: () => SyncWorker;
+  #running: Running | undefined;
+  #starting: Promise<Running> | undefined;
+  /** Counted, so that a start under way hears of it. */
+  #stops = 0;
+
+  constructor(newWorker: () => SyncWorker = syncWorker) {
+    this.#newWorker = newWorker;
+  }
+
+  stop(): void {
+    this.#stops += 1;
+    this.#running?.link.end();
+    this.#running = undefined;
+  }
+
+  /** Asked every second, and so keeps the right worker alive. */
+  async status(walletToken: string): Promise<WalletStatus> {
+    const wallet = await walletOf(walletToken);
+    if (wallet === 'locked') return { ...cachedStatus(walletToken), has_wallet: true, loading: true };
+    if (!wallet) {
+      this.stop(); // it was removed
+      return noWalletStatus(await gatewayTip(settings.chainGateway).catch(() => 0));
+    }
+    const running = await this.#serve(wallet, walletToken);
+    return browserStatus({ ...running, privateSends: hasPrivateSends(wallet.address), now: clock.now() });
+  }
+
+  async watch(viewKey: string, birthday: number, walletToken: string): Promise<{ address: string }> {
+    const { address } = await fileViewingKey(walletToken, viewKey);
+    begin(address, birthday, walletToken);
+    return { address };
+  }
+
+  async rescan(birthday: number, walletToken: string): Promise<{ rescanning: true }> {
+    const wallet = await walletOf(walletToken);
+    if (!wallet || wallet === 'locked') throw new Error(t('serverError.browserNoWallet'));
+    await engineIdle();
+    this.stop();
+    begin(wallet.address, birthday, walletToken);
+    await forgetCheckpoints(wallet.address);
+    return { rescanning: true };
+  }
+
+  async setPrivateSends(on: boolean, walletToken: string): Promise<{ recoverableHistory: true; privateSends: boolean }> {
+    const wallet = await walletOf(walletToken);
+    if (!wallet || wallet === 'locked') throw new Error(t('serverError.browserNoWallet'));
+    storeOrRemove(privateSendsKey(wallet.address), on && '1');
+    return { recoverableHistory: true, privateSends: on };
+  }
+
+  async history(asked: AskedHistory, walletToken: string): Promise<HistoryPage> {
+    return this.#of(walletToken).link.ask('history', asked);
+  }
+
+  async prepare({ to, amountSompi, memo, ...more }: BrowserOrder, walletToken: string): Promise<PreparedBundle> {
+    const { link, address } = this.#of(walletToken);
+    const payees = [{ to, amount_sompi: amountSompi, memo }];
+    return link.ask('prepare', { order: { ...more, payees, recoverable: !hasPrivateSends(address) } });
+  }
+
+  async submit(session: string, signature: string, walletToken: string): Promise<SubmitResult> {
+    return this.#of(walletToken).link.ask('submit', { session, signature });
+  }
+
+  /** Another wallet may have been chosen since the caller began: nothing of his goes out from that one. */
+  #of(walletToken: string): Running {
+    const running = this.#running;
+    if (running?.walletToken === walletToken) return running;
+    throw new WalletdError(t(running ? 'serverError.browserStopped' : 'serverError.browserStarting'), { httpStatus: 409 });
+  }
+
+  async #serve(wallet: ViewedWallet, walletToken: string): Promise<Running> {
+    const running = this.#running;
+    // An import, a rescan or another tab may have found out that the wallet is older.
+    const birthday = earliestBirthday(wallet.address);
+    const isOlder = birthday > 0 && running !== undefined && birthday < running.birthday;
+    if (running?.fvkHex === wallet.fvkHex && running.walletToken === walletToken && !isOlder && running.link.looksAlive()) return running;
+    this.#starting ??= this.#start(wallet, walletToken, birthday).finally(() => (this.#starting = undefined));
+    return this.#starting;
+  }
+
+  async #start(wallet: ViewedWallet, walletToken: string, birthday: number): Promise<Running> {
+    const stops = this.#stops;
+    if (this.#running?.link.looksAlive()) await engineIdle(); // a payment under way needs it
+    if (!isOpenNetwork()) throw new Error(t('serverError.browserClearnet'));
+    if (stops !== this.#stops) throw new Error(t('serverError.browserStarting'));
+    this.stop();
+
+    const { fvkHex, address } = wallet;
+    const before = cachedStatus(walletToken);
+    const receipt = browserReceiptFor(address);
+    const link = new WorkerLink(
+      this.#newWorker(),
+      {
+        type: 'start',
+        id: checkpointId(fvkHex),
+        fvkHex,
+        birthday,
+        files: settings.chainMirrors,
+        gateway: settings.chainGateway,
+        networkKey: settings.networkKey,
+        ...(receipt && { receipt }),
+      },
+      {
+        status(sync) {
+          running.sync = sync;
+          if (sync.phase === 'synced') running.syncedAt = clock.now();
+        },
+        receipt: () => forgetScanReceipt(address),
+      },
+    );
+    const syncedAt = before?.synced ? (before.updated_unix ?? 0) * 1_000 : 0;
+    const running: Running = { ...wallet, walletToken, birthday, link, sync: undefined, before, syncedAt };
+    this.#running = running;
+    return running;
+  }
+}
+
+const syncWorker = () => new Worker(new URL('./sync.worker.ts', import.meta.url), { type: 'module' });
+
+/** From where the chain is to be read, if that is earlier than what is known. 0 says nothing, so the whole chain counts as 1. */
+function begin(address: string, birthday: number, walletToken: string): void {
+  setBirthday(earliest([Math.max(1, birthday), earliestBirthday(address)]), address, walletToken);
+}
+
+const privateSendsKey = (address: string) => `browser_private_sends:${address}`;
+const hasPrivateSends = (address: string) => getStored(privateSendsKey(address)) === '1';
