@@ -48,9 +48,22 @@ export interface WalletStatus {
   watch_only?: boolean;
   private_sends?: boolean;
   error?: string | null;
+  /** Only the wallet in this browser says this. */
+  trouble?: BrowserTrouble;
   updated_unix?: number;
   chain_files?: ChainFileUse;
 }
+
+export type BrowserTrouble =
+  /** The gateway does not answer, or not with what was asked. */
+  | 'gateway'
+  /** No host gives the chain files that the network has signed. */
+  | 'files'
+  /** The gateway contradicts the chain: nothing can be paid. */
+  | 'untrusted'
+  /** The browser does not keep what was read. */
+  | 'unsaved'
+  | 'engine';
 
 /** Decimal text, or a number. */
 export type Amount = string | number;

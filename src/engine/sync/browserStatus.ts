@@ -7,21 +7,28 @@ import type { SyncStatus } from '../workerMessages';
 /** A page that is opened again reads the few blocks since then, and nobody need hear of it. */
 const FRESH_MS = 600_000;
 
+/** When the scan was last complete, in milliseconds, and how far the chain went then. */
+export interface LastSynced {
+  at: number;
+  scanned: number;
+}
+
 export interface ScanFacts {
   address: string;
   birthday: number;
   privateSends: boolean;
   /** The worker's newest word; undefined until it has one. */
   sync: SyncStatus | undefined;
-  /** What the wallet's screen was told last, also on an earlier visit. */
+  /** It could not be started. */
+  isBroken?: boolean;
+  /** What the screen was told on an earlier visit. */
   before: WalletStatus | undefined;
-  /** When the scan was last complete, in milliseconds. */
-  syncedAt: number;
+  lastSynced: LastSynced;
   now: number;
 }
 
-export function browserStatus({ address, birthday, privateSends, sync, before, syncedAt, now }: ScanFacts): WalletStatus {
-  const isFresh = ageMs(syncedAt, now) < FRESH_MS;
+export function browserStatus({ address, birthday, privateSends, sync, isBroken, before, lastSynced, now }: ScanFacts): WalletStatus {
+  const isFresh = ageMs(lastSynced.at, now) < FRESH_MS;
   const wallet = {
     has_wallet: true,
     address,
@@ -29,10 +36,10 @@ export function browserStatus({ address, birthday, privateSends, sync, before, s
     network: 'mainnet',
     watch_only: false,
     private_sends: privateSends,
-    updated_unix: Math.floor(syncedAt / 1_000),
+    updated_unix: Math.floor(lastSynced.at / 1_000),
   };
   if (!sync || (sync.phase === 'starting' && sync.scanned === 0)) {
-    return { ...before, ...wallet, loading: !before, synced: before?.synced === true && isFresh, spend_ready: false };
+    return { ...before, ...wallet, ...(isBroken && { trouble: 'engine' }), loading: !before, synced: before?.synced === true && isFresh, spend_ready: false };
   }
   const { phase, scanned, tip, spendReady, anchorKnown, downloadDone = 0, downloadTotal = 0 } = sync;
   const isSynced = phase === 'synced';
@@ -42,7 +49,7 @@ export function browserStatus({ address, birthday, privateSends, sync, before, s
     node_connected: phase !== 'error' || sync.trouble !== 'gateway',
     daa_score: tip,
     chain_len: Math.max(tip, scanned),
-    synced: isSynced || (isFresh && (phase === 'starting' || phase === 'tip')),
+    synced: isSynced || (isFresh && (phase === 'starting' || phase === 'tip') && scanned >= lastSynced.scanned),
     spend_ready: isSynced && spendReady === true,
     scanned_blocks: scanned || birthday,
     download_pct: downloadTotal > 0 ? Math.min(99, Math.floor((100 * downloadDone) / downloadTotal)) : null,

@@ -14,7 +14,7 @@ import { getStored, storeOrRemove } from '../../platform/storage';
 import { engineIdle } from '../../stores/engineBusy';
 import { browserReceiptFor, forgetScanReceipt } from '../../stores/scanReceipt';
 import type { SyncStatus } from '../workerMessages';
-import { browserStatus, noWalletStatus } from './browserStatus';
+import { browserStatus, type LastSynced, noWalletStatus } from './browserStatus';
 import { gatewayTip } from './chainSources';
 import { checkpointId, forgetCheckpoints } from './checkpoints';
 import { fileViewingKey, type ViewedWallet, walletOf } from './viewingKeys';
@@ -26,16 +26,17 @@ interface Running extends ViewedWallet {
   birthday: number;
   link: WorkerLink;
   sync: SyncStatus | undefined;
+  isBroken?: boolean;
   /** What the screen was told on an earlier visit. */
   before: WalletStatus | undefined;
-  /** When the scan was last complete. */
-  syncedAt: number;
+  lastSynced: LastSynced;
 }
 
 export class Driver {
   readonly #newWorker: () => SyncWorker;
   #running: Running | undefined;
-  #starting: Promise<Running> | undefined;
+  #starting: Promise<void> | undefined;
+  #forgetting: Promise<void> | undefined;
   /** Counted, so that a start under way hears of it. */
   #stops = 0;
 
@@ -45,6 +46,10 @@ export class Driver {
 
   stop(): void {
     this.#stops += 1;
+    this.#end();
+  }
+
+  #end(): void {
     this.#running?.link.end();
     this.#running = undefined;
   }
@@ -54,7 +59,7 @@ export class Driver {
     const wallet = await walletOf(walletToken);
     if (wallet === 'locked') return { ...cachedStatus(walletToken), has_wallet: true, loading: true };
     if (!wallet) {
-      this.stop(); // it was removed
+      await this.#free(); // another one was removed, or left
       return noWalletStatus(await gatewayTip(settings.chainGateway).catch(() => 0));
     }
     const running = await this.#serve(wallet, walletToken);
@@ -68,24 +73,24 @@ export class Driver {
   }
 
   async rescan(birthday: number, walletToken: string): Promise<{ rescanning: true }> {
-    const wallet = await walletOf(walletToken);
-    if (!wallet || wallet === 'locked') throw new Error(t('serverError.browserNoWallet'));
-    await engineIdle();
-    this.stop();
+    const wallet = await readableWallet(walletToken);
+    await this.#free();
     begin(wallet.address, birthday, walletToken);
-    await forgetCheckpoints(wallet.address);
+    this.#forgetting = forgetCheckpoints(wallet.address);
+    await this.#forgetting;
     return { rescanning: true };
   }
 
   async setPrivateSends(on: boolean, walletToken: string): Promise<{ recoverableHistory: true; privateSends: boolean }> {
-    const wallet = await walletOf(walletToken);
-    if (!wallet || wallet === 'locked') throw new Error(t('serverError.browserNoWallet'));
-    storeOrRemove(privateSendsKey(wallet.address), on && '1');
+    const { address } = await readableWallet(walletToken);
+    storeOrRemove(privateSendsKey(address), on && '1');
     return { recoverableHistory: true, privateSends: on };
   }
 
+  /** The page may ask for it before its first status. */
   async history(asked: AskedHistory, walletToken: string): Promise<HistoryPage> {
-    return this.#of(walletToken).link.ask('history', asked);
+    const running = await this.#serve(await readableWallet(walletToken), walletToken);
+    return running.link.ask('history', asked);
   }
 
   async prepare({ to, amountSompi, memo, ...more }: BrowserOrder, walletToken: string): Promise<PreparedBundle> {
@@ -105,22 +110,26 @@ export class Driver {
     throw new WalletdError(t(running ? 'serverError.browserStopped' : 'serverError.browserStarting'), { httpStatus: 409 });
   }
 
+  /** The worker for this wallet: the one that runs, or a new one. */
   async #serve(wallet: ViewedWallet, walletToken: string): Promise<Running> {
-    const running = this.#running;
-    // An import, a rescan or another tab may have found out that the wallet is older.
-    const birthday = earliestBirthday(wallet.address);
-    const isOlder = birthday > 0 && running !== undefined && birthday < running.birthday;
-    if (running?.fvkHex === wallet.fvkHex && running.walletToken === walletToken && !isOlder && running.link.looksAlive()) return running;
-    this.#starting ??= this.#start(wallet, walletToken, birthday).finally(() => (this.#starting = undefined));
-    return this.#starting;
+    for (;;) {
+      const running = this.#running;
+      // An import, a rescan or another tab may have found out that the wallet is older.
+      const birthday = earliestBirthday(wallet.address);
+      const isOlder = birthday > 0 && running !== undefined && birthday < running.birthday;
+      const isIts = running?.fvkHex === wallet.fvkHex && running.walletToken === walletToken && !isOlder;
+      if (isIts && running.link.looksAlive()) return running;
+      this.#starting ??= this.#start(wallet, walletToken, birthday).finally(() => (this.#starting = undefined));
+      await this.#starting; // perhaps for another wallet
+    }
   }
 
-  async #start(wallet: ViewedWallet, walletToken: string, birthday: number): Promise<Running> {
+  async #start(wallet: ViewedWallet, walletToken: string, birthday: number): Promise<void> {
     const stops = this.#stops;
-    if (this.#running?.link.looksAlive()) await engineIdle(); // a payment under way needs it
+    await this.#free();
+    await this.#forgetting;
     if (!isOpenNetwork()) throw new Error(t('serverError.browserClearnet'));
     if (stops !== this.#stops) throw new Error(t('serverError.browserStarting'));
-    this.stop();
 
     const { fvkHex, address } = wallet;
     const before = cachedStatus(walletToken);
@@ -140,16 +149,28 @@ export class Driver {
       {
         status(sync) {
           running.sync = sync;
-          if (sync.phase === 'synced') running.syncedAt = clock.now();
+          if (sync.phase === 'synced') running.lastSynced = { at: clock.now(), scanned: sync.scanned };
         },
         receipt: () => forgetScanReceipt(address),
+        error: () => (running.isBroken = true),
       },
     );
-    const syncedAt = before?.synced ? (before.updated_unix ?? 0) * 1_000 : 0;
-    const running: Running = { ...wallet, walletToken, birthday, link, sync: undefined, before, syncedAt };
+    const lastSynced = { at: (before?.synced && before.updated_unix ? before.updated_unix : 0) * 1_000, scanned: before?.scanned_blocks ?? 0 };
+    const running: Running = { ...wallet, walletToken, birthday, link, sync: undefined, before, lastSynced };
     this.#running = running;
-    return running;
   }
+
+  /** A payment under way needs the worker that it began with, unless that has died. */
+  async #free(): Promise<void> {
+    if (this.#running?.link.looksAlive()) await engineIdle();
+    this.#end();
+  }
+}
+
+async function readableWallet(walletToken: string): Promise<ViewedWallet> {
+  const wallet = await walletOf(walletToken);
+  if (!wallet || wallet === 'locked') throw new Error(t('serverError.browserNoWallet'));
+  return wallet;
 }
 
 const syncWorker = () => new Worker(new URL('./sync.worker.ts', import.meta.url), { type: 'module' });

@@ -13,6 +13,7 @@ interface Hears {
   status: (status: SyncStatus) => void;
   /** The scan receipt was looked at: it is not wanted any more. */
   receipt: () => void;
+  error: () => void;
 }
 
 interface Waiting {
@@ -25,13 +26,13 @@ interface Waiting {
 const LIMIT_MS: Record<keyof Requests, number> = { prepare: 60_000, submit: 75_000, history: 10_000 };
 /** Times that the page looked, a second apart: a computer that slept must not count as a worker that died. */
 const MOST_SILENT_LOOKS = 30;
+const LOOKS_AFTER_ERROR = 5;
 
 export class WorkerLink {
   readonly #worker: SyncWorker;
   readonly #waiting = new Map<number, Waiting>();
   #lastId = 0;
   #silentLooks = 0;
-  #failed = false;
 
   constructor(worker: SyncWorker, start: StartMessage, hears: Hears) {
     this.#worker = worker;
@@ -42,9 +43,10 @@ export class WorkerLink {
       else if (data.type === 'diag') logEvent('sync', `browser_${data.ev}`, data.fields);
       else this.#answer(data);
     };
-    // Its file did not load, or it broke.
+    // Its file did not load, or it broke. A new one may do, though not at once.
     worker.onerror = () => {
-      this.#failed = true;
+      this.#silentLooks = MOST_SILENT_LOOKS - LOOKS_AFTER_ERROR;
+      hears.error();
     };
     this.#post(start);
   }
@@ -52,7 +54,7 @@ export class WorkerLink {
   /** To be called about every second. False when the system has ended the worker, or it never began. */
   looksAlive(): boolean {
     this.#silentLooks += 1;
-    return !this.#failed && this.#silentLooks <= MOST_SILENT_LOOKS;
+    return this.#silentLooks <= MOST_SILENT_LOOKS;
   }
 
   /** A payment is on its way to the network. */

@@ -28,6 +28,7 @@ import { looksLikeProgress, presentStatus, scanFraction, type StatusPresentation
 import { formatUsd, usePrice } from '../../wallet/price';
 import { useSyncEta } from '../../wallet/scanEta';
 import { pendingChangeCoins, pendingInCoins } from '../../wallet/statusAmounts';
+import { ScanTrouble } from './ScanTrouble';
 
 const NOTICE_MS = 10_000;
 /** Of one transaction at most, in whole coins. */
@@ -123,6 +124,7 @@ function Rebuilding({ status, shown, offline, lastKnown }: FaceProps) {
           )}
         </p>
         <MissingHistory status={status} texts={['balanceHero.prunedRebuild', 'balanceHero.prunedRebuildFrom']} />
+        <ScanTrouble trouble={status.trouble} />
       </Reading>
     </>
   );
@@ -179,6 +181,7 @@ function Known({ status, shown, offline, txs, stalled, etaSeconds, onManageNotes
         )}
         <MissingHistory status={status} texts={['balanceHero.lowerBound', 'balanceHero.lowerBoundFrom']} />
         {status.error && !looksLikeProgress(status.error) && <ServiceError error={status.error} />}
+        <ScanTrouble trouble={status.trouble} />
       </Reading>
     </>
   );
