@@ -148,7 +148,10 @@ export class Driver {
       },
       {
         status(sync) {
-          running.sync = sync;
+          const last = running.sync;
+          // It begins again after each failure, which ends no trouble by itself.
+          const tries = sync.phase === 'starting' && last?.phase === 'error';
+          running.sync = tries ? { ...sync, phase: 'error', ...(last.trouble && { trouble: last.trouble }) } : sync;
           if (sync.phase === 'synced') running.lastSynced = { at: clock.now(), scanned: sync.scanned };
         },
         receipt: () => forgetScanReceipt(address),
