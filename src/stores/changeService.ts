@@ -11,6 +11,7 @@ import { upsertWallet } from '../connection/walletRegistry';
 import { adoptWalletToken } from '../connection/walletTokens';
 import '../i18n/en/additions';
 import '../i18n/en/app-shell';
+import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 import type { WalletConfig } from '../platform/desktopHostMessages';
 import { isDesktop } from '../platform/platformKind';
@@ -21,6 +22,7 @@ import { engineIdle, reloadWhenIdle } from './engineBusy';
 import { changePhoneService, stopEmbedded } from './phoneService';
 import { nodeProfiles, type ProfileStore, walletdProfiles } from './profiles';
 import { saveScanReceipt } from './scanReceipt';
+import { isWatchOnlyWallet } from './watchOnly';
 
 /** The public service and the onion service are far away. */
 const FAR_MS = 20_000;
@@ -69,6 +71,8 @@ async function change(choice: ServiceChoice, signal?: AbortSignal): Promise<void
       return receipt;
     }
     case 'browser':
+      // It finds its wallet by the key.
+      if (isWatchOnlyWallet()) throw new Error(t('browserEngine.notInBrowser'));
       await saveReceipt();
       await engineIdle();
       return browserWallet()!.setOn(true);

@@ -2,6 +2,7 @@
 import { type FormEvent, Suspense, useEffect, useId, useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
+import { serviceInUse } from '../../connection/serviceInUse';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/app-send';
 import '../../i18n/en/app-shell';
@@ -23,7 +24,7 @@ import { ConfirmKeys, MayHaveArrived, PartsNote, PaymentFacts, SentBefore } from
 import { SeedTextArea } from '../../ui/SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
 import { EMPTY_FORM, feeRange, isWarm, readPaymentText, type SendForm, sendView } from './sendModel';
-import { useAhead } from './useAhead';
+import { useAhead, useTyped } from './useAhead';
 
 const ConsolidateDialog = later(async () => (await import('./ConsolidateDialog')).ConsolidateDialog);
 
@@ -64,9 +65,11 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const ask = payment?.outcome?.end === 'ask' ? payment.outcome : undefined;
   const fee = feeRange(review?.order.feeSompi, status?.note_count, inParts);
   const error = payment?.outcome && payment.outcome.end !== 'sent' ? payment.outcome.message : '';
-  const takeAhead = useAhead(running || inParts ? undefined : review);
   const formId = useId();
   const view = sendView(form, status, outflow);
+  const payer = token && status?.address ? { token, address: status.address, network: statusNetwork(status) } : undefined;
+  const typed = useTyped(view.order && payer && { order: view.order, payer });
+  const takeAhead = useAhead(running || inParts ? undefined : (review ?? typed));
 
   useEffect(() => {
     if (prefillTo !== undefined) onPrefillConsumed();
@@ -86,9 +89,8 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const clearError = () => forgetPayment(token);
   function openReview(event: FormEvent): void {
     event.preventDefault();
-    if (!view.order || !token || !status?.address) return;
+    if (!view.order || !payer) return;
     clearError();
-    const payer = { token, address: status.address, network: statusNetwork(status) };
     setReview({ order: view.order, payer, at: clock.now() });
   }
   function pay(): void {
@@ -146,9 +148,9 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     );
   }
 
-  const { order, payer } = review;
+  const { order } = review;
   const state = { running, inParts, status };
-  const keys = { ...state, walletToken: payer.token, onBack: back, onConsolidate: () => setMerging(true), onSend: pay };
+  const keys = { ...state, walletToken: review.payer.token, onBack: back, onConsolidate: () => setMerging(true), onSend: pay };
   function back(): void {
     setReview(undefined);
     clearError();
@@ -196,5 +198,6 @@ function startOf(prefillTo: string | undefined, token: string | undefined, payme
   if (prefillTo !== undefined) return { ...EMPTY_FORM, ...readPaymentText(prefillTo) };
   if (payment) return draftOf(payment.review.order, payment.outcome?.end === 'partly' ? payment.outcome.rest : undefined);
   // While something else runs, nobody can tell what becomes of the draft.
-  return { ...EMPTY_FORM, ...(engineBusy() ? undefined : loadSendDraft(token)) };
+  const draft = engineBusy() ? undefined : loadSendDraft(token);
+  return { ...EMPTY_FORM, ...draft, ...(serviceInUse() === 'browser' && { fee: '' }) };
 }

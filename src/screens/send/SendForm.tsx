@@ -1,5 +1,6 @@
 // What the send sheet holds while a payment is typed. The sheet keeps the texts; what they mean is worked out beside it.
 import { lazy, Suspense, useRef, useState } from 'react';
+import { serviceInUse } from '../../connection/serviceInUse';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
@@ -44,7 +45,7 @@ export function SendFormFields({ form, view, status, takesFocus, onChange }: Sen
       <Recipient form={form} view={view} takesFocus={takesFocus} onChange={onChange} />
       <Amount form={form} view={view} onChange={onChange} />
       <div className="stack stack-close">
-        <Fee fee={form.fee} noteCount={status?.note_count} onChange={onChange} />
+        {serviceInUse() !== 'browser' && <Fee fee={form.fee} noteCount={status?.note_count} onChange={onChange} />}
         {!showsMemo && (
           <div>
             <LinkButton onClick={() => setAddsMemo(true)}>{t('send.addMemo')}</LinkButton>

@@ -1,22 +1,45 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { serviceInUse } from '../../connection/serviceInUse';
+import { clock } from '../../platform/clock';
+import { sendKeyOf } from '../../stores/unknownSubmits';
 import type { Review } from '../../wallet/paymentUnderWay';
 import { prepareAhead } from '../../wallet/payments';
 import { type AheadPrepare, aheadMatches } from '../../wallet/pipeline';
 
-/** Has what is reviewed prepared while the user reads. Gives the function that takes the result, once. */
-export function useAhead(review: Review | undefined): () => AheadPrepare | undefined {
+type Ordered = Pick<Review, 'order' | 'payer'>;
+
+/** Has a payment prepared while the user reads. Gives the function that takes the result, once. */
+export function useAhead(payment: Ordered | undefined): () => AheadPrepare | undefined {
   const ahead = useRef<AheadPrepare>(undefined);
   useEffect(() => {
-    if (!review || aheadMatches(ahead.current, review.order)) return undefined;
+    if (!payment || aheadMatches(ahead.current, payment.order)) return undefined;
     const closed = new AbortController();
-    void prepareAhead(review.order, review.payer, closed.signal).then((prepared) => {
+    void prepareAhead(payment.order, payment.payer, closed.signal).then((prepared) => {
       if (prepared) ahead.current = prepared;
     });
     return () => closed.abort();
-  }, [review]);
+  }, [payment]);
   return () => {
     const taken = ahead.current;
     ahead.current = undefined;
     return taken;
   };
+}
+
+const TYPED_MS = 800;
+
+/** What has stood in the form for a moment. A wallet service would prepare in vain; this browser's wallet may begin. */
+export function useTyped(payment: Ordered | undefined): Ordered | undefined {
+  const [typed, setTyped] = useState<Ordered>();
+  const keyOf = (one: Ordered | undefined) => one && `${one.payer.token}|${sendKeyOf(one.order)}`;
+  const key = keyOf(payment);
+  const newest = useRef(payment);
+  useEffect(() => void (newest.current = payment));
+  useEffect(() => {
+    if (!key || serviceInUse() !== 'browser') return undefined;
+    const changed = new AbortController();
+    void clock.sleep(TYPED_MS, changed.signal).then(() => changed.signal.aborted || setTyped(newest.current));
+    return () => changed.abort();
+  }, [key]);
+  return keyOf(typed) === key ? typed : undefined;
 }
