@@ -23,6 +23,7 @@ export function coinsRoutes(bank: Bank): Routes {
 const page = (text: string, status = 200) => new Reply(`<!doctype html>
 <html lang="en">
 <meta name="viewport" content="width=device-width">
+<link rel="icon" href="/icon.svg">
 <title>Coins to try</title>
 <style>
 body { max-width: 34rem; margin: 15vh auto; padding: 0 1rem; font: 1rem/1.5 system-ui; color: #e8efe9; background: #050806 }
