@@ -22,8 +22,7 @@ export async function answerInBrowser(wallet: BrowserWallet, { method, path: tar
   if (path === '/api/status') return wallet.status(walletToken);
   if (path === '/api/wallet/history') {
     const asked = new URLSearchParams(query);
-    const rows = { limit: Number(asked.get('limit')) || MOST_ROWS, offset: Number(asked.get('offset')) };
-    return wallet.history({ ...rows, ...(asked.has('newest') && { newest: true }) }, walletToken);
+    return wallet.history(Number(asked.get('limit')) || MOST_ROWS, Number(asked.get('offset')), walletToken);
   }
   switch (`${method} ${path}`) {
     case 'POST /api/wallet/watch':

@@ -17,16 +17,9 @@ export interface BrowserWallet {
   watch(fvkHex: string, birthday: number, walletToken: string): Promise<{ address: string }>;
   setPrivateSends(on: boolean, walletToken: string): Promise<{ recoverableHistory: true; privateSends: boolean }>;
   rescan(birthday: number, walletToken: string): Promise<{ rescanning: true }>;
-  history(asked: AskedHistory, walletToken: string): Promise<HistoryPage>;
+  history(limit: number, offset: number, walletToken: string): Promise<HistoryPage>;
   prepare(order: BrowserOrder, walletToken: string): Promise<PreparedBundle>;
   submit(session: string, signature: string, walletToken: string): Promise<SubmitResult>;
-}
-
-export interface AskedHistory {
-  limit: number;
-  offset: number;
-  /** After the newest blocks and the payments that wait. */
-  newest?: boolean;
 }
 
 export interface BrowserOrder {

@@ -226,8 +226,8 @@ describe('a wallet that runs in this browser', () => {
     ['POST /api/wallet/settings', { private_sends: true }, ['setPrivateSends', true]],
     ['POST /api/wallet/rescan', {}, ['rescan', 0]],
     ['POST /api/wallet/rescan', { birthday: 12 }, ['rescan', 12]],
-    ['GET /api/wallet/history', undefined, ['history', { limit: 500, offset: 0 }]],
-    ['GET /api/wallet/history?limit=50&offset=100&newest=1', undefined, ['history', { limit: 50, offset: 100, newest: true }]],
+    ['GET /api/wallet/history', undefined, ['history', 500, 0]],
+    ['GET /api/wallet/history?limit=50&offset=100', undefined, ['history', 50, 100]],
     [
       'POST /api/wallet/prepare',
       { fvk_hex: 'ab', to: 'vesh:ann', amount_sompi: '5', allow_partial: false, one_of: ['cd'] },

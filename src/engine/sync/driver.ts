@@ -1,6 +1,6 @@
 // The wallet that runs in this browser, on the page's side: one sync worker for the wallet in use, whose word is passed on
 // as a wallet service would give it. The worker gets the viewing key; what can spend stays where it is.
-import type { AskedHistory, BrowserOrder } from '../../connection/browserWallet';
+import type { BrowserOrder } from '../../connection/browserWallet';
 import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../../connection/serviceRecords';
 import { cachedStatus } from '../../connection/statusCache';
 import { WalletdError } from '../../connection/walletdErrors';
@@ -11,7 +11,7 @@ import { clock } from '../../platform/clock';
 import { isOpenNetwork } from '../../platform/privacyMode';
 import { settings } from '../../platform/settings';
 import { getStored, storeOrRemove } from '../../platform/storage';
-import { engineIdle } from '../../stores/engineBusy';
+import { engineBusy, engineIdle } from '../../stores/engineBusy';
 import { browserReceiptFor, forgetScanReceipt } from '../../stores/scanReceipt';
 import type { SyncStatus } from '../workerMessages';
 import { browserStatus, type LastSynced, noWalletStatus } from './browserStatus';
@@ -87,10 +87,10 @@ export class Driver {
     return { recoverableHistory: true, privateSends: on };
   }
 
-  /** The page may ask for it before its first status. */
-  async history(asked: AskedHistory, walletToken: string): Promise<HistoryPage> {
+  /** The page may ask for it before its first status; a payment, to see whether an earlier one has gone out. */
+  async history(limit: number, offset: number, walletToken: string): Promise<HistoryPage> {
     const running = await this.#serve(await readableWallet(walletToken), walletToken);
-    return running.link.ask('history', asked);
+    return running.link.ask('history', { limit, offset, newest: engineBusy() });
   }
 
   async prepare({ to, amountSompi, memo, ...more }: BrowserOrder, walletToken: string): Promise<PreparedBundle> {
