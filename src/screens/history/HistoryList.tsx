@@ -43,6 +43,7 @@ interface HistoryListProps {
   txs: readonly LocalTx[];
   /** Whole coins on their way in. */
   arrivingVesh?: number;
+  balanceVesh?: number;
   /** Whole coins on their way out. */
   leavingVesh?: number;
   /** The first transaction of the last payment. */
@@ -59,12 +60,12 @@ const ROWS_WITHOUT_FILTERS = 3;
  * every second, with each status; a long list need not be.
  */
 export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
-  const { txs, arrivingVesh = 0, leavingVesh = 0, justSent, onSendAnother, synced } = props;
+  const { txs, balanceVesh = 0, arrivingVesh = 0, leavingVesh = 0, justSent, onSendAnother, synced } = props;
   const t = useT();
   const [showsAll, setShowsAll] = useState(false);
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
   const [selected, setSelected] = useState<HistoryEntry>();
-  const watched = { synced, showsAll, arrivingVesh, leavingVesh };
+  const watched = { synced, showsAll, balanceVesh, arrivingVesh, leavingVesh };
   const { page, newest, isWhole, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(watched);
   const older = useTask();
   const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);

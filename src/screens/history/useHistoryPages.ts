@@ -33,12 +33,13 @@ interface Watched {
   showsAll: boolean;
   /** When one of these changes, there may be something new to list. */
   synced: boolean;
+  balanceVesh: number;
   arrivingVesh: number;
   leavingVesh: number;
 }
 
 /** The history of the wallet in use, kept up to date while the page is visible. */
-export function useHistoryPages({ synced, showsAll, arrivingVesh, leavingVesh }: Watched): HistoryPages {
+export function useHistoryPages({ synced, showsAll, balanceVesh, arrivingVesh, leavingVesh }: Watched): HistoryPages {
   const [token] = useState(historyToken); // a change of wallet loads the page again
   const [newest, setNewest] = useState(() => historyCache.get(token));
   const [page, setPage] = useState(newest);
@@ -74,7 +75,7 @@ export function useHistoryPages({ synced, showsAll, arrivingVesh, leavingVesh }:
       end.abort();
       document.removeEventListener('visibilitychange', askInTurn);
     };
-  }, [token, synced, showsAll, recovering, arrivingVesh, leavingVesh]);
+  }, [token, synced, showsAll, recovering, balanceVesh, arrivingVesh, leavingVesh]);
 
   async function askOlder(offset: number): Promise<HistoryPage> {
     if (historyToken() !== token) throw new Error(t('history.incomplete'));

@@ -81,6 +81,7 @@ export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent,
         history={
           <HistoryList
             txs={txs}
+            balanceVesh={Number(status.balance_tv ?? 0)}
             arrivingVesh={pendingInCoins(status)}
             leavingVesh={pendingOutCoins(status)}
             justSent={justSent}
