@@ -142,7 +142,7 @@ describe('a service that cannot be trusted', () => {
       await new Promise(() => {});
     }
     setWalletdBase(await serve(() => new Reply(endless(), 'application/json')));
-    expect(await failureOf({ ...status, timeoutMs: 60 })).toMatchObject({ timedOut: true });
+    expect(await failureOf({ ...status, timeoutMs: 1_000 })).toMatchObject({ timedOut: true });
     expect(lastRecord()).toMatchObject({ outcome: 'timeout', status: 200 });
   });
 

@@ -24,26 +24,29 @@ export class Confirmations {
     const wanted = txs.filter((tx) => isOpen(tx, now) && (this.#due.get(tx.txid) ?? 0) <= now).slice(0, MAX_CONF_CHECKS);
     if (wanted.length === 0) return;
     // An explorer would learn whose payments they are, so a wallet that reads the chain itself looks there.
-    const find = inBrowser ? inHistory() : fetchExplorerTx;
+    const find = inBrowser ? inHistory() : ({ txid }: LocalTx) => fetchExplorerTx(txid);
     await Promise.all(wanted.map((tx) => this.#lookUp(tx, find)));
   }
 
-  async #lookUp(tx: LocalTx, find: typeof fetchExplorerTx): Promise<void> {
+  async #lookUp(tx: LocalTx, find: LookUp): Promise<void> {
     this.#due.set(tx.txid, Infinity);
-    const found = await find(tx.txid);
+    const found = await find(tx);
     this.#due.set(tx.txid, clock.now() + confCheckDelay(tx, found?.confirmations, clock.now()));
     if (found) recordTxConfirmations(tx.txid, found.confirmations);
     else countConfirmationTry(tx.txid);
   }
 }
 
-function inHistory(): typeof fetchExplorerTx {
+type LookUp = (tx: LocalTx) => ReturnType<typeof fetchExplorerTx>;
+
+function inHistory(): LookUp {
   const asked = walletdApi.history(RECENT_ROWS).catch(() => undefined); // asked again soon
-  return async (txid) => {
+  return async ({ txid, confs = 0 }) => {
     const page = await asked;
     const confirmations = page?.rows.find((row) => row.txid === txid)?.confs;
     if (confirmations !== undefined) return { confirmations };
-    return page?.pendingOutgoing.some((sent) => sent.txid === txid) ? { confirmations: 0 } : undefined;
+    // The newest blocks count as waiting.
+    return page?.pendingOutgoing.some((sent) => sent.txid === txid) ? { confirmations: confs } : undefined;
   };
 }
 

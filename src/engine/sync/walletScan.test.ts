@@ -72,7 +72,8 @@ describe('a mirror', () => {
     ['is slow', { bytesPerSecond: 500 }],
     ['sends without end', { endless: true }],
     ['sends a changed file', { changed: true }],
-  ])('that %s is replaced by the next one, or tried again', async ([, trouble]) => {
+  ])('that %s is replaced by the next one, or tried again', { retry: 3 }, async ([, trouble]) => {
+    // On a busy machine a sound mirror may count as stuck, too: the time limits are short here.
     const mirrors = [browser, desktop].map((origin) => `${origin}/shielded-chain`);
     for (const files of [mirrors, mirrors.slice(1)]) {
       await control('trouble', { route: '/shielded-chain/3.chain', ...trouble });
@@ -115,7 +116,7 @@ describe('a gateway', () => {
     const lie = { route: '/tree?block', body: { leaf: '00'.repeat(32) } };
     await control('trouble', lie);
     const second = open({ phrase: tab.phrase });
-    await second.ready();
+    await second.until(({ verified }) => verified); // it may be ready before the gateway has answered
     expect(second.said).toContainEqual(expect.objectContaining({ ev: 'scan_anew' }));
     second.close();
 

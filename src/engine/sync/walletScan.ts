@@ -130,7 +130,6 @@ export class WalletScan {
   }
 
   #hear(status: SyncStatus): void {
-    this.#tellRestored();
     if (status.verified) this.#isUntrusted = false;
     if (this.#isUntrusted) {
       this.#tell({ ...status, phase: 'error', trouble: 'untrusted', error: textOf(this.#failure) });
@@ -142,6 +141,8 @@ export class WalletScan {
   }
 
   #tell(status: SyncStatus): void {
+    // At first, a receipt may still bring what no checkpoint had.
+    if (status.phase !== 'starting' || status.scanned > 0) this.#tellRestored();
     this.#status = status;
     this.#toldAt = clock.pageNow();
     this.#parts.post({ type: 'status', status });
