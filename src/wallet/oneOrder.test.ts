@@ -1,15 +1,22 @@
 // One order, one payment: whatever is lost, changed or lied about in between. The payee's history tells.
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Trouble } from '../../localnet/control';
-import { testNetwork } from '../../localnet/testNetwork';
+import { TEST_SECRET, testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
+import { workerHere } from '../../localnet/workerHere';
+import { plugBrowserWallet } from '../connection/browserWallet';
 import { RefusedError } from '../connection/walletdErrors';
+import { Driver } from '../engine/sync/driver';
+import { toHex } from '../ledger/bytes';
 import { FULL_TX_FEE_SOMPI } from '../ledger/fees';
+import { verifierKey } from '../ledger/proof';
 import { replaceClock } from '../platform/clock';
+import { settings } from '../platform/settings';
 import { removeStored } from '../platform/storage';
 import { TestClock } from '../platform/testClock';
 import { openOrders } from '../stores/openPayments';
 import { consolidateNotes } from './consolidate';
+import { paymentService } from './paymentService';
 import { type Payment, type PaymentService, type SendResult, sendNoncustodial } from './pipeline';
 import { AskRecipientError, StillOpenError, SubmitUnknownError, WentOutError } from './sendErrors';
 
@@ -119,6 +126,25 @@ test('where no note rules it out, nothing is sent until its time is over, and th
   expect(openOrders(ann.address)).toEqual([]);
 });
 
+/** Ann's wallet reads the chain itself, all the way from the transport to the sync worker. */
+async function inBrowser() {
+  Object.assign(settings, {
+    chainGateway: `${network.browser}/chain-gateway`,
+    chainMirrors: [`${network.browser}/shielded-chain`],
+    networkKey: toHex(verifierKey(TEST_SECRET)),
+  });
+  const driver = new Driver(workerHere);
+  const parts = ['status', 'history', 'prepare', 'submit'] as const;
+  const asked = Object.fromEntries(parts.map((name) => [name, (driver[name] as () => unknown).bind(driver)]));
+  plugBrowserWallet({ isOn: () => true, canRun: () => true, setOn: async () => {}, stop: () => driver.stop(), ...asked } as never);
+  await driver.watch(ann.fvk, 1, ann.token);
+  onTestFinished(() => {
+    driver.stop();
+    plugBrowserWallet({ isOn: () => false } as never);
+  });
+  return { driver, service: paymentService(ann.token) };
+}
+
 const TROUBLES: Omit<Trouble, 'route'>[] = [
   { cutAfter: 0 },
   { cutAfter: 0, when: 'after' },
@@ -137,9 +163,10 @@ const pick = <Item>(items: readonly Item[]) => items[Math.floor(Math.random() * 
 test.for([
   { kind: 'honest', lies: 0 },
   { kind: 'lying', lies: 0.5 },
-])(`${PAYMENTS} payments through $kind services, in all kinds of trouble`, { timeout: 3_600_000 }, async ({ lies }) => {
+])(`${PAYMENTS} payments through $kind services and this browser, in all kinds of trouble`, { timeout: 3_600_000 }, async ({ lies }) => {
   const other = await new TestWallet(url, ann.phrase).open();
-  const services = [ann, other].map((wallet) => ({ honest: wallet.service(), ...liar(wallet.service()) }));
+  const { driver, service: own } = await inBrowser();
+  const services = [ann.service(), other.service(), own].map((service) => ({ honest: service, ...liar(service) }));
   for (let notes = 0; notes < 300; notes += 100) await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });
   await settle();
   const paid: string[] = [];
@@ -149,7 +176,10 @@ test.for([
       if (Math.random() < 0.7) await control('trouble', { ...pick(TROUBLES), route: pick(['/submit', '/submit', '/prepare', '/history']) });
       const { honest, lying, sendAll } = pick(services);
       const payment = order({ amountSompi: BigInt(1 + count), memo, ...(Math.random() < 0.3 && { feeSompi: 3_000_000 + count }) });
-      const problem = await failure(sendNoncustodial(payment, { service: Math.random() < lies ? lying : honest }));
+      const sending = failure(sendNoncustodial(payment, { service: Math.random() < lies ? lying : honest }));
+      // The system ends the worker, or the page is left.
+      if (Math.random() < 0.05) setTimeout(() => driver.stop(), Math.random() * 50);
+      const problem = await sending;
       await control('clear', {});
       if (Math.random() < 0.5) await sendAll();
       isPaid = problem === undefined;

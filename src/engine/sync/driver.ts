@@ -3,7 +3,7 @@
 import type { BrowserOrder } from '../../connection/browserWallet';
 import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../../connection/serviceRecords';
 import { cachedStatus } from '../../connection/statusCache';
-import { WalletdError } from '../../connection/walletdErrors';
+import { RefusedError } from '../../connection/walletdErrors';
 import { earliest, earliestBirthday, setBirthday } from '../../custody/birthdays';
 import '../../i18n/en/modules';
 import { t } from '../../i18n/translate';
@@ -107,7 +107,7 @@ export class Driver {
   #of(walletToken: string): Running {
     const running = this.#running;
     if (running?.walletToken === walletToken) return running;
-    throw new WalletdError(t(running ? 'serverError.browserStopped' : 'serverError.browserStarting'), { httpStatus: 409 });
+    throw new RefusedError(t(running ? 'serverError.browserStopped' : 'serverError.browserStarting'), {});
   }
 
   /** The worker for this wallet: the one that runs, or a new one. */

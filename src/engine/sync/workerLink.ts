@@ -1,5 +1,5 @@
 // One sync worker, as the page sees it: what is asked of it is answered, or fails with what is known of it.
-import { WalletdError } from '../../connection/walletdErrors';
+import { RefusedError, WalletdError } from '../../connection/walletdErrors';
 import '../../i18n/en/modules';
 import { t } from '../../i18n/translate';
 import { clock } from '../../platform/clock';
@@ -89,14 +89,14 @@ export class WorkerLink {
     const waiting = this.#waiting.get(reply.id);
     this.#waiting.delete(reply.id);
     if ('answer' in reply) waiting?.take(reply.answer as never);
-    else waiting?.fail(new WalletdError(reply.error, reply.unknown ? { outcomeUnknown: true } : { httpStatus: 409 }));
+    else waiting?.fail(new (reply.unknown ? WalletdError : RefusedError)(reply.error, {}));
   }
 
   /** A payment that was on its way may have gone out. */
   #giveUp(id: number, reason: string): void {
     const waiting = this.#waiting.get(id);
     this.#waiting.delete(id);
-    const isSubmit = waiting?.type === 'submit';
-    waiting?.fail(new WalletdError(isSubmit ? t('serverError.browserUnknown') : reason, isSubmit ? { outcomeUnknown: true } : { timedOut: true }));
+    if (waiting?.type === 'submit') waiting.fail(new WalletdError(t('serverError.browserUnknown'), {}));
+    else waiting?.fail(new WalletdError(reason, { timedOut: true }));
   }
 }
