@@ -7,7 +7,6 @@ import { callHost } from '../platform/desktopHost';
 import { isDesktop } from '../platform/platformKind';
 import { hostClassOfUrl, markUntimedSignal, recordRequest, type RequestInfo } from '../platform/requestRecords';
 import { fieldsOf } from '../platform/storedValue';
-import { answerInBrowser } from './browserAnswers';
 import { browserWallet } from './browserWallet';
 import { assertPrivateReachable, fetchPrivately } from './privateHosts';
 import type { AlreadySent } from './serviceRecords';
@@ -66,7 +65,10 @@ export const isGood = (status: number) => status >= 200 && status < 300;
 async function walletdRequest(request: WalletdRequest, seen: Seen): Promise<object> {
   const { method, path, body, walletToken = ensureWalletToken() } = request;
   const inBrowser = browserWallet();
-  if (inBrowser?.isOn() && path.startsWith('/api/')) return answerInBrowser(inBrowser, { method, path, body, walletToken });
+  if (inBrowser?.isOn() && path.startsWith('/api/')) {
+    const { answerInBrowser } = await import('./browserAnswers');
+    return answerInBrowser(inBrowser, { method, path, body, walletToken });
+  }
 
   const answer = await (isDesktop() ? overHost : overHttp)({ ...request, walletToken }, seen);
   if (answer.text) seen.bytes = answer.text.length;

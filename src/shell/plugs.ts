@@ -1,7 +1,7 @@
 // Gives folders what they need of those above them.
 import { plugBrowserWallet } from '../connection/browserWallet';
 import { walletInBrowser } from '../engine/sync/mode';
-import { plugForget } from '../stores/walletWipe';
+import { plugForget } from '../stores/forgetters';
 
 export function plugIn(): void {
   plugBrowserWallet(walletInBrowser);

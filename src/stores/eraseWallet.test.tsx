@@ -6,7 +6,7 @@ import { parkStraySeed, resolveDeviceSeed, SEED_REQUIRED, storeDeviceSeed } from
 import { accountSeedHex, addressFromSeed } from '../custody/signer';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { changeWallet, dropUnusedWallet, eraseWallet } from './eraseWallet';
-import { plugForget } from './walletWipe';
+import { plugForget } from './forgetters';
 import { storeViewKey } from './watchOnly';
 
 const A = 'a'.repeat(32);

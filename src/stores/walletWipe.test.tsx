@@ -5,7 +5,8 @@ import { activeWalletToken } from '../connection/walletTokens';
 import { eraseDevice } from './eraseDevice';
 import { loadSendDraft, saveSendDraft } from './sendDraft';
 import { loadSentDms, recordSentDm } from './sentDms';
-import { type LeavingWallet, plugForget, walletAddressOf, WIPE_PREFIXES, wipeWalletState } from './walletWipe';
+import { type LeavingWallet, plugForget } from './forgetters';
+import { walletAddressOf, WIPE_PREFIXES, wipeWalletState } from './walletWipe';
 
 const A = 'a'.repeat(32);
 const B = 'b'.repeat(32);

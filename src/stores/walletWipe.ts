@@ -7,6 +7,7 @@ import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
 import { getStored, removeStored, storedKeys } from '../platform/storage';
+import { forgetInDatabases } from './forgetters';
 import { clearSession } from './links';
 import { forgetOpenPaymentsOf } from './openPayments';
 import { forgetScanReceipt } from './scanReceipt';
@@ -33,25 +34,6 @@ export const WIPE_PREFIXES = [
   'vesh_tx_labels_v1_',
   'contacts_removed_',
 ] as const;
-
-export interface LeavingWallet {
-  token: string;
-  address: string;
-  /** "" when the device holds none, or holds it sealed. */
-  seed: string;
-}
-
-type Forget = (wallet: LeavingWallet) => Promise<unknown>;
-
-const forgetters: Forget[] = [];
-
-/**
- * Folders above this one keep databases: scans, chat messages. The shell plugs in how they forget a wallet. What was in
- * web storage is gone by then.
- */
-export function plugForget(forget: Forget): void {
-  forgetters.push(forget);
-}
 
 /**
  * Removes all that is known of a wallet; without a token, of the one in use. Never fails. To be awaited before the page
@@ -82,7 +64,7 @@ export async function wipeWalletState(given?: string): Promise<void> {
   if (token === active) leaveActiveWallet();
 
   const wallet = { token, address, seed };
-  await settled([forgetInKeychain(keys), ...(isLast ? forgetters.map(async (forget) => forget(wallet)) : [])]);
+  await settled([forgetInKeychain(keys), ...(isLast ? forgetInDatabases(wallet) : [])]);
 }
 
 function isKeyOfToken(key: string, token: string): boolean {

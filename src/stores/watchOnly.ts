@@ -14,7 +14,6 @@ import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
 import { getStored, removeStored } from '../platform/storage';
 import { isViewKey } from './links';
-import { wipeWalletState } from './walletWipe';
 
 /** Where a call takes a wallet's token, the active wallet is meant without one. */
 const keyOf = (walletToken?: string) => walletKey('watch_fvk_', walletToken);
@@ -57,7 +56,7 @@ export async function addWatchOnlyWallet(text: string, birthday = 0): Promise<st
     selectWallet(token);
     return address;
   } catch (error) {
-    await wipeWalletState(token);
+    await (await import('./walletWipe')).wipeWalletState(token);
     removeWallet(token);
     throw error;
   }
