@@ -42,7 +42,7 @@ const commands = {
     process.on('exit', () => network.kill());
     const [hello] = await once(network.stdout, 'data');
     const wallet = /http\S+/.exec(String(hello))[0];
-    const pages = [`empty=${folder}/floor/empty`, `react=${folder}/floor/react/dist`, `wallet=${wallet}/`];
+    const pages = [`empty=${folder}/floor/empty`, `react=${folder}/floor/react/dist`, `wallet=${wallet}/`, `explore=${wallet}/#/explore`];
     run('node', `${folder}/webspeed.mjs`, ...pages, '--base', 'react', '--steps', `${folder}/steps.json`, '--rounds', '3');
     run('node', `${folder}/road.mjs`, wallet);
     process.exit();

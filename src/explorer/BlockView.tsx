@@ -30,7 +30,9 @@ function Facts({ block }: { block: ExplorerBlock }) {
     <section aria-label={t('blockView.title')}>
       <Pairs>
         <Pair label={t('blockView.blueScore')} look="lead">
-          <bdi className="num">{formatNumber(blueScore)}</bdi>
+          <span>
+            <bdi className="num">{formatNumber(blueScore)}</bdi>
+          </span>
         </Pair>
         <Pair label={t('blockView.daaScore')}>
           <bdi className="num">{formatNumber(daaScore)}</bdi>

@@ -197,10 +197,21 @@ function GlobeLoading() {
 function NetworkWork({ snapshot: { pulse, dag }, stale }: { snapshot: DashboardSnapshot; stale: boolean }) {
   const t = useT();
   const rates = pulse?.workHashrateBins ?? [];
-  const hashrate = rates.at(-1) || (dag?.difficulty === undefined ? undefined : dag.difficulty * 2);
+  const hashrate = orMissing(rates.at(-1) || (dag?.difficulty === undefined ? undefined : dag.difficulty * 2), formatHashrate);
+  const [before, after] = t('dashboardView.trailingHour', { hashrate: '\n' }).split('\n');
   return (
     <section className="stack stack-close" aria-label={t('dashboardView.networkWork')}>
-      <Caption end={<p className="note">{t('dashboardView.trailingHour', { hashrate: orMissing(hashrate, formatHashrate) })}</p>}>
+      <Caption
+        end={
+          <p className="note">
+            {before}
+            <b>
+              <Num>{hashrate}</Num>
+            </b>
+            {after}
+          </p>
+        }
+      >
         <h2 className="label">{t('dashboardView.networkWork')}</h2>
       </Caption>
       <Sparkline values={rates} stale={stale} />

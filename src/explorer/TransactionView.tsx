@@ -36,7 +36,9 @@ function Facts({ transaction }: { transaction: ExplorerTransaction }) {
     <section aria-label={t('transactionView.title')}>
       <Pairs>
         <Pair label={t('transactionView.confirmations')} look="lead">
-          <bdi className="num">{formatNumber(confirmations)}</bdi>
+          <span>
+            <bdi className="num">{formatNumber(confirmations)}</bdi>
+          </span>
         </Pair>
         <Pair label={t('transactionView.status')}>
           <Status tone={is_accepted ? 'ready' : 'busy'}>{t(is_accepted ? 'transactionView.confirmed' : 'transactionView.pending')}</Status>

@@ -40,6 +40,7 @@ export function runGlobe(canvas: HTMLCanvasElement, names: HTMLElement, first: G
   const still = wantsStillness();
   const colours = readColours(canvas);
   const steering = new Steering();
+  steering.view = viewOf([{ lat: 0, lon: 0 }]);
   const ended = new AbortController();
   const { signal } = ended;
 
