@@ -19,6 +19,12 @@ export function typedSompi(text: string): bigint {
   return BigInt(whole + decimals.padEnd(DECIMALS, '0'));
 }
 
+/** For lists that programs write: digits, and a point with at most 8 more. Undefined for anything else, and for nothing. */
+export function parseSompi(text: string): bigint | undefined {
+  const [, whole, decimals = ''] = /^(\d+)(?:\.(\d{1,8}))?$/.exec(text.trim()) ?? [];
+  return whole === undefined ? undefined : BigInt(whole + decimals.padEnd(DECIMALS, '0')) || undefined;
+}
+
 /** As whole coins, exact: 3000000 sompi are "0.03". */
 export function sompiText(sompi: bigint): string {
   const digits = String(sompi).padStart(DECIMALS + 1, '0');

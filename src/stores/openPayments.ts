@@ -78,6 +78,9 @@ export function openAttemptsAt(payer: string, { to, id }: OrderName): OpenOrder[
 export const openOrdersWith = (payer: string, txid: string) =>
   openOrders(payer).filter(({ payments }) => payments.some((payment) => payment.txid === txid));
 
+/** Of a list's line: an attempt at it may have gone out. */
+export const openLine = (id: string) => store.get().open.find((open) => open.id === id);
+
 export const shareNote = (one: readonly string[], other: readonly string[]) => one.some((note) => other.includes(note));
 
 /**

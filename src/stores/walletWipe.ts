@@ -10,6 +10,7 @@ import { getStored, removeStored, storedKeys } from '../platform/storage';
 import { forgetInDatabases } from './forgetters';
 import { clearSession } from './links';
 import { forgetOpenPaymentsOf } from './openPayments';
+import { forgetPayListOf } from './payList';
 import { forgetScanReceipt } from './scanReceipt';
 import { forgetSendDraftOf } from './sendDraft';
 import { forgetSentDms } from './sentDms';
@@ -58,6 +59,7 @@ export async function wipeWalletState(given?: string): Promise<void> {
   forgetSendDraftOf(token);
   // Some call a wallet without a token "".
   for (const name of token === 'default' ? [token, ''] : [token]) {
+    forgetPayListOf(name);
     forgetSentDms(name);
     forgetUnknownSubmitsOf(name);
   }

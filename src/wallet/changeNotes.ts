@@ -25,7 +25,7 @@ export type NotesOutcome =
   | { end: 'locked'; message: string }
   | { end: 'failed'; message: string };
 
-interface ChangeOptions extends Pick<ConsolidationOptions, 'onStage' | 'onProgress'> {
+interface ChangeOptions extends Pick<ConsolidationOptions, 'onStage' | 'onProgress' | 'maxRounds'> {
   payer: Payer;
   /** Recovery phrase or key; it unlocks a wallet that has none on this device. */
   typedSeed: string;

@@ -33,7 +33,7 @@ import { ConnectionButton } from '../connect/ConnectionButton';
 import { Onboarding } from '../wallets/Onboarding';
 import { WalletBar } from './WalletBar';
 import { HostedNotice, WalletNotices } from './WalletNotices';
-import { type WalletTab, walletTabOf } from './walletTabs';
+import { isToolsLink, type WalletTab, walletTabOf } from './walletTabs';
 
 export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
 const SendCard = later(async () => (await import('../send/SendCard')).SendCard);
@@ -75,6 +75,11 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const asked = settings ? undefined : walletTabOf(routeTab);
   // A payment that runs keeps its sheet, or nobody would hear how it ended.
   if (asked && asked !== tab && !engineBusy()) setTab(asked);
+  const [lastRoute, setLastRoute] = useState<string | null>(null);
+  if (routeTab !== lastRoute) {
+    setLastRoute(routeTab);
+    if (isToolsLink(routeTab) && !engineBusy()) setTab('tools');
+  }
   // "Back" leaves a sheet too, and who comes back from the settings wants the wallet, not the tools that they led to.
   const [wasInSettings, setInSettings] = useState(settings);
   if (settings !== wasInSettings) {

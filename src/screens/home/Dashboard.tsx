@@ -17,8 +17,8 @@ import type { WalletTab } from './walletTabs';
 
 const SettingsPane = later(async () => (await import('../settings/SettingsPane')).SettingsPane);
 const SignaturesCard = later(async () => (await import('../proofs/SignaturesCard')).SignaturesCard);
-const VerifyPaymentProof = later(async () => (await import('../proofs/VerifyPaymentProof')).VerifyPaymentProof);
 const NoteMaintenance = later(async () => (await import('../send/NoteMaintenance')).NoteMaintenance);
+const WalletTools = later(async () => (await import('../tools/WalletTools')).WalletTools, { ahead: false });
 const ConsolidateDialog = later(async () => (await import('../send/ConsolidateDialog')).ConsolidateDialog);
 
 const UpdateBanners = lazy(async () => ({ default: (await import('./UpdateBanners')).UpdateBanners }));
@@ -91,7 +91,7 @@ export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent,
         }
         others={{
           signatures: () => <SignaturesCard status={status} />,
-          tools: () => <VerifyPaymentProof />,
+          tools: () => <WalletTools status={status} onRefresh={onRefresh} />,
           settings: () => <SettingsPane status={status} />,
         }}
       />

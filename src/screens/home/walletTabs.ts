@@ -5,6 +5,9 @@ export type WalletPane = Exclude<WalletTab, 'receive' | 'send'>;
 
 export const walletTabOf = (text: string | null | undefined) => WALLET_TABS.find((tab) => tab === text);
 
+/** A link to one of the tools opens their pane, which reads the rest of the address itself. */
+export const isToolsLink = (text: string | null) => text === 'batch' || text === 'maintenance' || text === 'verify';
+
 interface Layout {
   wide: boolean;
   phoneApp: boolean;

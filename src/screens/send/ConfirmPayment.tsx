@@ -165,7 +165,7 @@ export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onC
 const DOUBLE_CLICK_MS = 500;
 
 /** The second press of a double click would pay what nobody has read. */
-function useIsNew(): boolean {
+export function useIsNew(): boolean {
   const [isNew, setIsNew] = useState(true);
   useEffect(() => {
     const closed = new AbortController();

@@ -1,0 +1,151 @@
+// Pays many people from a list, one recipient a line.
+import { useEffect, useState } from 'react';
+import { statusNetwork } from '../../connection/answerChecks';
+import type { WalletStatus } from '../../connection/serviceRecords';
+import { activeWalletToken } from '../../connection/walletTokens';
+import '../../i18n/en/additions-services';
+import '../../i18n/en/pages';
+import { useT } from '../../i18n/translate';
+import { sompiText } from '../../ledger/amounts';
+import { batchLineText } from '../../stores/batchLines';
+import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
+import { openLine } from '../../stores/openPayments';
+import { type PayList, usePayList, usePayText } from '../../stores/payList';
+import { useLocalTxs } from '../../stores/sentLog';
+import { AmountField } from '../../ui/AmountField';
+import { Button } from '../../ui/Button';
+import { Hint } from '../../ui/Field';
+import { Notice } from '../../ui/Notice';
+import { Pair, Pairs } from '../../ui/Pairs';
+import { Scale } from '../../ui/Scale';
+import { balanceOf } from '../../wallet/balance';
+import { dropOrder, forgetPayRun, type ListReview, payEverybody, type PayRun, tidyPayList, usePayRun } from '../../wallet/payRun';
+import { useListPayment } from '../../wallet/paymentUnderWay';
+import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
+import { isWarm } from '../send/sendModel';
+import { batchView } from './batchModel';
+import { BatchReview } from './BatchReview';
+import { PaymentLines } from './PaymentLines';
+import { UnclearPayments } from './UnclearPayments';
+
+interface BatchSendProps {
+  status: WalletStatus | undefined;
+  onRefresh: () => void;
+}
+
+export function BatchSend({ status, onRefresh }: BatchSendProps) {
+  const t = useT();
+  /** The list belongs to the wallet that it was opened for. */
+  const [token] = useState(() => activeWalletToken() ?? '');
+  const { orders } = usePayList(token);
+  const [text, setText] = usePayText(token);
+  const [fee, setFee] = useState('');
+  const [review, setReview] = useState<ListReview>();
+  const run = usePayRun(token);
+  const isHidden = useHideBalances();
+  const txs = useLocalTxs();
+  useEffect(() => void tidyPayList(token), [token]);
+
+  const list: PayList = { text, orders };
+  const outflow = status ? balanceOf(status, txs).outflow : 0;
+  const view = batchView({ list, fee, status, outflow, hide: (amount) => (isHidden ? BALANCE_MASK : amount) });
+  const ask = run && !run.running ? run.ask : undefined;
+  // Another tab may be paying the same list.
+  const isPaying = run?.running === true || orders.some(({ id }) => !openLine(id));
+
+  function openReview(): void {
+    if (!status?.address) return;
+    const paysAgain = ask?.id;
+    forgetPayRun(token);
+    const payer = { token, address: status.address, network: statusNetwork(status) };
+    const { lines, feeSompi, fee: { limit: feeLimit } } = view;
+    setReview({ payer, list, lines, feeSompi, feeLimit, paysAgain, preTv: balanceCoinsOrLastKnown(status), warm: isWarm(status) });
+  }
+  function pay(reviewed: ListReview): void {
+    setReview(undefined);
+    void payEverybody(reviewed).then(onRefresh);
+  }
+
+  return (
+    <>
+      {!isPaying && orders.length > 0 && <UnclearPayments orders={orders} ask={ask} onArrived={(id) => void dropOrder(token, id)} />}
+      <PaymentLines
+        text={isPaying ? orders.map(batchLineText).join('\n') : text}
+        onChange={(next) => {
+          forgetPayRun(token); // it was about the list as it was
+          setText(next);
+        }}
+        disabled={isPaying}
+        problem={view.problem && { line: view.problem.line, message: t(view.problem.message.of, view.problem.message.values) }}
+      />
+      {run && !run.running && <RunResult run={run} />}
+      {isPaying && <RunProgress token={token} />}
+      <div className="payout">
+        <Pairs>
+          <Pair look="lead" label={t('batchSend.recipients', { n: view.recipients })}>
+            <span>
+              <bdi className="num">{t('batchSend.totalVesh', { amount: sompiText(view.total) })}</bdi>
+            </span>
+          </Pair>
+        </Pairs>
+        <div className="stack stack-close">
+          {view.refusal && !view.problem && !isPaying && <Hint tone="warn">{t(view.refusal.of, view.refusal.values)}</Hint>}
+          <FeeFloor fee={fee} onChange={setFee} isWrong={fee.trim() !== '' && view.feeSompi === undefined} disabled={isPaying} />
+          <Button kind="primary" busy={isPaying} disabled={!view.canReview} onClick={openReview}>
+            {isPaying ? t('batchSend.building') : t('batchSend.reviewSend', { n: view.recipients || '' })}
+          </Button>
+        </div>
+      </div>
+      {review && <BatchReview review={review} view={view} noteCount={status?.note_count} onBack={() => setReview(undefined)} onConfirm={() => pay(review)} />}
+    </>
+  );
+}
+
+function RunResult({ run }: { run: Exclude<PayRun, { running: true }> }) {
+  const t = useT();
+  const { paid, total, transactions, stopped } = run;
+  if (stopped === undefined) {
+    return <Notice role="status">{t('batchSend.paid', { payees: paid, count: transactions })}</Notice>;
+  }
+  return (
+    <Notice tone="bad" role="alert">
+      {t('batchSend.stopped', { done: paid, total, error: stopped })}
+    </Notice>
+  );
+}
+
+function RunProgress({ token }: { token: string }) {
+  const t = useT();
+  const { line, of } = useListPayment(token)?.place ?? { line: 1, of: 1 };
+  return (
+    <div className="stack stack-close" role="status">
+      <Scale at={(line - 1) / of} label={t('batchSend.building')} />
+      <p className="note">{t('send.partOf', { part: line, parts: of })}</p>
+    </div>
+  );
+}
+
+interface FeeFloorProps {
+  fee: string;
+  onChange: (fee: string) => void;
+  isWrong: boolean;
+  disabled: boolean;
+}
+
+function FeeFloor({ fee, onChange, isWrong, disabled }: FeeFloorProps) {
+  const t = useT();
+  return (
+    <details>
+      <summary>{t('batchSend.advancedFee')}</summary>
+      <AmountField
+        label={t('batchSend.feePerTx')}
+        placeholder={t('batchSend.automatic')}
+        hint={<p className="hint">{t('batchSend.feeNote')}</p>}
+        error={isWrong && t('batchSend.feeError')}
+        disabled={disabled}
+        value={fee}
+        onChange={onChange}
+      />
+    </details>
+  );
+}

@@ -1,0 +1,30 @@
+import '../../i18n/en/app-send';
+import { useT } from '../../i18n/translate';
+import { sompiText } from '../../ledger/amounts';
+import { Address } from '../../ui/Address';
+import { Pair, Pairs } from '../../ui/Pairs';
+
+interface Payment {
+  to: string;
+  amountSompi?: bigint | undefined;
+  memo: string;
+}
+
+/** To be compared with the list that they came from, so whole. */
+export function PaymentList({ payments }: { payments: readonly Payment[] }) {
+  const t = useT();
+  return (
+    <Pairs>
+      {payments.map(({ to, amountSompi = 0n, memo }, place) => (
+        <Pair key={`${place} ${to}`} look="block" label={<bdi className="num">{t('send.veshAmount', { amount: sompiText(amountSompi) })}</bdi>}>
+          <Address>{to}</Address>
+          {memo && (
+            <p className="note">
+              <bdi>{memo}</bdi>
+            </p>
+          )}
+        </Pair>
+      ))}
+    </Pairs>
+  );
+}

@@ -1,0 +1,83 @@
+// What a list of payments adds up to, and what keeps it from being paid. Amounts in sompi.
+import { statusNetwork } from '../../connection/answerChecks';
+import type { WalletStatus } from '../../connection/serviceRecords';
+import '../../i18n/en/additions-services';
+import '../../i18n/en/pages';
+import { typedSompi } from '../../ledger/amounts';
+import { type Network, readAddress } from '../../ledger/keys';
+import { type BatchLine, parseBatchLines } from '../../stores/batchLines';
+import type { PayList } from '../../stores/payList';
+import { MEMO_MAX_BYTES } from '../../stores/paymentText';
+import { budgetMessage, EMPTY_FORM, feeRange, type FeeRange, type Message, sendView } from '../send/sendModel';
+
+export interface BatchView {
+  /** What the text says. */
+  lines: readonly BatchLine[];
+  /** These lines, and the payments of which nobody knows whether they were made. */
+  recipients: number;
+  total: bigint;
+  feeSompi: number | undefined;
+  /** Of all payments together; its limit is that of each. */
+  fee: FeeRange;
+  /** The first line that cannot be paid. */
+  problem: { line: number; message: Message } | undefined;
+  /** Why there is not enough, or the wallet is not ready. */
+  refusal: Message | undefined;
+  canReview: boolean;
+}
+
+interface BatchFacts {
+  list: PayList;
+  /** As typed. */
+  fee: string;
+  status: WalletStatus | undefined;
+  /** Whole coins that are on their way out. */
+  outflow: number;
+  /** Gives what stands in place of an amount that tells what the wallet holds. */
+  hide: (amount: string) => string;
+}
+
+export function batchView({ list, fee: typedFee, status, outflow, hide }: BatchFacts): BatchView {
+  const lines = parseBatchLines(list.text);
+  const payments = [...lines, ...list.orders];
+  const total = payments.reduce((sum, { amountSompi = 0n }) => sum + amountSompi, 0n);
+  const feeSompi = Number(typedSompi(typedFee)) || undefined;
+  const fee = times(payments.length, feeRange(feeSompi, status?.note_count));
+
+  const problem = firstProblem(lines, statusNetwork(status));
+  const wallet = sendView(EMPTY_FORM, status, outflow);
+  const isOverBudget = total > 0n && total + fee.upTo > wallet.budget;
+  const refusal = budgetMessage({ ...wallet, amount: total, fee, isOverBudget }, hide) ?? (total > 0n ? wallet.notReady : undefined);
+  const hasFee = typedFee.trim() === '' || feeSompi !== undefined;
+  return {
+    lines,
+    recipients: payments.length,
+    total,
+    feeSompi,
+    fee,
+    problem,
+    refusal,
+    canReview: total > 0n && hasFee && !problem && !refusal,
+  };
+}
+
+const times = (count: number, { from, upTo, limit }: FeeRange): FeeRange => ({ from: BigInt(count) * from, upTo: BigInt(count) * upTo, limit });
+
+function firstProblem(lines: readonly BatchLine[], network: Network): BatchView['problem'] {
+  for (const { line, to, amountSompi, memo, ambiguous } of lines) {
+    const say = (of: Message['of']) => ({ line, message: { of, values: { line } } });
+    if (ambiguous) return say('batchSend.decimalComma');
+    if (amountSompi === undefined || !isPayable(to, network)) return say('batchSend.invalidLine');
+    if (new TextEncoder().encode(memo).length > MEMO_MAX_BYTES) return say('batchSend.longNote');
+  }
+  return undefined;
+}
+
+/** A mistyped address would show only when the lines before it are paid. */
+function isPayable(to: string, network: Network): boolean {
+  try {
+    return readAddress(to).network === network;
+  } catch {
+    return false;
+  }
+}

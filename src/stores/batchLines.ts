@@ -1,0 +1,42 @@
+// The list that pays many people, as text: one recipient a line, "address, amount, optional memo".
+import { parseSompi, sompiText } from '../ledger/amounts';
+
+export interface BatchLine {
+  /** Its number in the text, from 1. */
+  line: number;
+  to: string;
+  /** Undefined for what is no amount. */
+  amountSompi: bigint | undefined;
+  memo: string;
+  /** It looks like a decimal comma: 1,5 could be an amount, or an amount and a memo. */
+  ambiguous: boolean;
+}
+
+/** Lines with neither address nor amount are left out. */
+export function parseBatchLines(text: string): BatchLine[] {
+  return text
+    .split(/\r?\n/)
+    .map((line, place) => readLine(line, place + 1))
+    .filter(({ to, amountSompi }) => to !== '' || amountSompi !== undefined);
+}
+
+function readLine(text: string, line: number): BatchLine {
+  const [to = '', amount = '', ...memo] = text.split(',');
+  const ambiguous = looksLikeDecimals(amount, memo[0]);
+  return {
+    line,
+    to: to.trim(),
+    amountSompi: ambiguous ? undefined : parseSompi(amount),
+    memo: memo.join(',').trim(),
+    ambiguous,
+  };
+}
+
+const looksLikeDecimals = (amount: string, next = '') => !amount.includes('.') && /^\s*\d{1,8}\s*$/.test(next);
+
+/** Reads back as the same payment. */
+export function batchLineText({ to, amountSompi, memo }: { to: string; amountSompi: bigint; memo: string }): string {
+  const amount = sompiText(amountSompi);
+  if (!memo) return `${to}, ${amount}`;
+  return `${to}, ${looksLikeDecimals(amount, memo.split(',')[0]) ? `${amount}.0` : amount}, ${memo}`;
+}

@@ -1,0 +1,123 @@
+// The people that a wallet is to pay, kept until they are paid. What is typed is text; when a run begins, it becomes
+// orders, and each leaves in the moment in which it is paid.
+import { useState, useSyncExternalStore } from 'react';
+import { isSeedText } from '../custody/deviceSeeds';
+import { withLock } from '../platform/lock';
+import { randomId } from '../platform/random';
+import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
+import { type BatchLine, batchLineText } from './batchLines';
+import { isViewKey } from './links';
+
+export interface PayOrder {
+  /** The same for every attempt. Two equal lines are two orders. */
+  id: string;
+  to: string;
+  amountSompi: bigint;
+  memo: string;
+}
+
+export interface PayList {
+  /** What is still typed, one recipient a line. */
+  text: string;
+  orders: readonly PayOrder[];
+}
+
+const EMPTY: PayList = { text: '', orders: [] };
+
+/** By the wallet's token. */
+const store = storedValue<Readonly<Record<string, PayList>>>({
+  key: 'pay_lists_v1',
+  read: (stored) => Object.fromEntries(Object.entries(fieldsOf(stored)).map(([token, list]) => [token, readList(list)])),
+  write(lists) {
+    const filled = Object.entries(lists).filter(([, { text, orders }]) => text !== '' || orders.length > 0);
+    if (filled.length === 0) return undefined;
+    return JSON.stringify(Object.fromEntries(filled), (_, value) => (typeof value === 'bigint' ? String(value) : value));
+  },
+});
+
+function readList(stored: unknown): PayList {
+  const { text, orders } = fieldsOf(stored);
+  return { text: typeof text === 'string' ? text : '', orders: listOf(orders).flatMap(readOrder) };
+}
+
+function readOrder(stored: unknown): PayOrder[] {
+  const { id, to, amountSompi, memo } = fieldsOf(stored);
+  if (typeof id !== 'string' || typeof to !== 'string' || typeof memo !== 'string' || typeof amountSompi !== 'string') return [];
+  return [{ id, to, amountSompi: BigInt(amountSompi), memo }];
+}
+
+export const payListOf = (token: string): PayList => store.get()[token] ?? EMPTY;
+export const usePayList = (token: string) => useSyncExternalStore(store.subscribe, () => payListOf(token));
+
+function change(token: string, changes: Partial<PayList>): void {
+  store.set({ ...store.get(), [token]: { ...payListOf(token), ...changes } });
+}
+
+/**
+ * One tab at a time changes a wallet's list, and while it is paid, only that run does: otherwise a tab that still knows
+ * of a payment could bring it back after it was made.
+ */
+export function withPayList<Result>(token: string, work: () => Promise<Result>): Promise<Result> {
+  return withLock(`pay_list_${token}`, work);
+}
+
+/** What this tab has typed last of each wallet's list. */
+const typedHere = new Map<string, string>();
+
+/** The text as typed. What a run or another tab makes of the list takes its place. */
+export function usePayText(token: string): [text: string, type: (text: string) => void] {
+  const { text: kept } = usePayList(token);
+  const [typed, setTyped] = useState(kept);
+  const [seen, setSeen] = useState(kept);
+  if (kept !== seen) {
+    setSeen(kept);
+    if (kept !== typedHere.get(token)) setTyped(kept);
+  }
+  const type = (text: string) => {
+    setTyped(text);
+    void keepText(token, kept, text);
+  };
+  return [typed, type];
+}
+
+/** `before`: what was kept while it was typed. */
+async function keepText(token: string, before: string, text: string): Promise<void> {
+  // A key that went into the wrong field must not lie in storage.
+  const hasKey = text.split(/\r?\n|,/).some((piece) => isSeedText(piece) || isViewKey(piece));
+  await withPayList(token, async () => {
+    const now = payListOf(token).text;
+    if (now !== before && now !== typedHere.get(token)) return; // a run or another tab has changed it since
+    typedHere.set(token, hasKey ? '' : text);
+    change(token, { text: hasKey ? '' : text });
+  });
+}
+
+// What follows is called within `withPayList`.
+
+/** What was reviewed becomes orders, behind those that are there. False when the list has changed since. */
+export function orderPayments(token: string, reviewed: PayList, lines: readonly BatchLine[]): boolean {
+  const { text, orders } = payListOf(token);
+  if (text !== reviewed.text || orders.map(({ id }) => id).join() !== reviewed.orders.map(({ id }) => id).join()) return false;
+  const added = lines.map(({ to, amountSompi, memo }) => ({ id: randomId(), to, amountSompi: amountSompi!, memo }));
+  change(token, { text: '', orders: [...orders, ...added] });
+  return true;
+}
+
+/** `rest`: sompi that are still owed. */
+export function takePaid(token: string, id: string, rest: bigint): void {
+  const orders = payListOf(token).orders.map((order) => (order.id === id ? { ...order, amountSompi: rest } : order));
+  change(token, { orders: orders.filter(({ amountSompi }) => amountSompi > 0n) });
+}
+
+/** What certainly has not gone out can be changed again. */
+export function giveBackOrders(token: string, mayBePaid: (order: PayOrder) => boolean): void {
+  const { text, orders } = payListOf(token);
+  const kept = orders.filter(mayBePaid);
+  if (kept.length === orders.length) return;
+  const lines = orders.filter((order) => !kept.includes(order)).map(batchLineText);
+  change(token, { text: [...lines, text].filter(Boolean).join('\n'), orders: kept });
+}
+
+export function forgetPayListOf(token: string): void {
+  change(token, EMPTY);
+}

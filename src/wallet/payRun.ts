@@ -1,0 +1,117 @@
+// Pays everybody on a wallet's list, one after the other. It needs no screen to stay: whoever looks finds how it goes in
+// `paymentUnderWay.ts`, and how it ended here.
+import { useSyncExternalStore } from 'react';
+import '../i18n/en/additions-services';
+import { t } from '../i18n/translate';
+import type { BatchLine } from '../stores/batchLines';
+import { closeOrders, openLine, type OpenPayment } from '../stores/openPayments';
+import { giveBackOrders, orderPayments, type PayList, payListOf, takePaid, withPayList } from '../stores/payList';
+import { payList } from './payments';
+import type { FeeLimit } from './pipeline';
+import type { Payer } from './spendingKey';
+
+/** What the user has read and confirmed. */
+export interface ListReview {
+  payer: Payer;
+  /** As it was shown. */
+  list: PayList;
+  /** What its text says. */
+  lines: readonly BatchLine[];
+  /** For each transaction; left out, the service chooses. */
+  feeSompi: number | undefined;
+  /** For each payment. */
+  feeLimit: FeeLimit;
+  /** The recipient says that this order never arrived: it is paid again. */
+  paysAgain?: string | undefined;
+  /** Whole coins in the wallet before. */
+  preTv: number;
+  /** The service is ready to pay. */
+  warm: boolean;
+}
+
+export type PayRun =
+  | { running: true }
+  /** `stopped`: why not everybody was paid. `ask`: only its recipient knows whether this order was. */
+  | { running?: false; paid: number; total: number; transactions: number; stopped?: string; ask?: { id: string; payments: readonly OpenPayment[] } };
+
+/** Of each wallet, by its token. It stays until somebody has read how it ended. */
+const runs = new Map<string, PayRun>();
+const listeners = new Set<() => void>();
+
+function show(token: string, run: PayRun | undefined): void {
+  if (run) runs.set(token, run);
+  else runs.delete(token);
+  for (const tell of listeners) tell();
+}
+
+function watch(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export const payRunOf = (token: string) => runs.get(token);
+export const usePayRun = (token: string) => useSyncExternalStore(watch, () => payRunOf(token));
+export const forgetPayRun = (token: string) => runs.get(token)?.running || show(token, undefined);
+
+type PayFacts = Omit<ListReview, 'payer' | 'list' | 'lines'>;
+
+export async function payEverybody({ payer, list, lines, ...rest }: ListReview): Promise<void> {
+  const { token } = payer;
+  if (runs.get(token)?.running) return;
+  show(token, { running: true });
+  await withPayList(token, async () => {
+    const total = list.orders.length + lines.length;
+    if (!orderPayments(token, list, lines)) {
+      show(token, { paid: 0, total, transactions: 0, stopped: t('batchSend.changedElsewhere') });
+      return;
+    }
+    show(token, await payOrders(payer, rest));
+  });
+}
+
+async function payOrders(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv, warm }: PayFacts): Promise<PayRun> {
+  const { token } = payer;
+  const total = payListOf(token).orders.length;
+  const tried = new Set<string>();
+  let transactions = 0;
+  let last = '';
+  const outcome = await payList({
+    payer,
+    preTv,
+    warm,
+    length: total,
+    next() {
+      const order = payListOf(token).orders.find(({ id }) => !tried.has(id));
+      if (!order) return undefined;
+      tried.add(order.id);
+      last = order.id;
+      return { ...order, feeSompi, feeLimit, paysAgain: order.id === paysAgain };
+    },
+    onPart({ id }, owed) {
+      transactions += 1;
+      takePaid(token, id!, owed);
+    },
+  });
+  const paid = total - payListOf(token).orders.length;
+  giveBack(token);
+  const ask = outcome.end === 'ask' && { ask: { id: last, payments: outcome.payments } };
+  return { paid, total, transactions, ...(outcome.end !== 'sent' && { stopped: outcome.message }), ...ask };
+}
+
+/** After a page that died in the middle of a run. While another tab pays, this waits for its end. */
+export function tidyPayList(token: string): Promise<void> {
+  return withPayList(token, async () => giveBack(token));
+}
+
+/** Whatever has not left the device can be changed again. */
+const giveBack = (token: string) => giveBackOrders(token, ({ id }) => openLine(id) !== undefined);
+
+/** It did arrive, says its recipient. */
+export async function dropOrder(token: string, id: string): Promise<void> {
+  await withPayList(token, async () => {
+    const open = openLine(id);
+    if (open) closeOrders([open]);
+    takePaid(token, id, 0n);
+  });
+  forgetPayRun(token);
+}
