@@ -79,4 +79,37 @@ test('each dialog of the wallet', async ({ phone }) => {
   await button(phone, 'Create proof').click();
   await button(phone, 'Copy proof').waitFor();
   expect([found, await faults(phone)]).toEqual([{}, []]);
+
+  await phone.reload(); // closes them
+  await phone.goto(`${browser}/#/?tab=tools`);
+  await phone.getByLabel('Batch send').fill(`${shop}, 1,5`);
+  expect(await faults(phone)).toEqual([]);
+});
+
+test.for(['en', 'mirror'])('what a desktop runs, in the language %s', async (language, { phone }) => {
+  await phone.setViewportSize({ width: 320, height: 640 });
+  await phone.goto(desktop);
+  await phone.evaluate((code) => localStorage.setItem('lang', code), language);
+  await phone.goto(`${desktop}/#/node`);
+  await phone.reload();
+  const first = phone.locator('[data-diag="first-run-continue"]');
+  await phone.locator('[data-diag="first-run-continue"], main h1').first().waitFor();
+  if (await first.isVisible()) await first.click();
+
+  const found: Record<string, string[]> = {};
+  const look = async (name: string) => {
+    const now = await faults(phone);
+    if (now.length > 0) found[name] = now;
+  };
+  for (const [path, opens] of Object.entries({ node: '', mine: '.keys .btn', 'self-host': '.hosted .btn', services: '' })) {
+    await phone.goto(`${desktop}/#/${path}`);
+    await phone.locator(opens || 'main h1').first().waitFor();
+    await look(path);
+    if (!opens) continue;
+    await phone.locator(opens).first().click();
+    await phone.getByRole('dialog').waitFor();
+    await look(`${path}, opened`);
+    await phone.keyboard.press('Escape');
+  }
+  expect(found).toEqual({});
 });

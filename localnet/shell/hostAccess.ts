@@ -56,7 +56,11 @@ export class Access {
   async #serve(port: number | undefined): Promise<void> {
     if (port === this.#server?.port) return;
     const { wallet, openPort } = this.#around;
-    const guarded = Object.entries(wallet).map(([route, answer]) => [route, (call: Call) => this.#admit(call) && answer!(call)]);
+    // Whether there is a wallet service at all, anybody may ask.
+    const guarded = Object.entries(wallet).map(([route, answer]) => [
+      route,
+      (call: Call) => (route === 'GET /health' || this.#admit(call)) && answer!(call),
+    ]);
     const next = port && (await openPort(port, Object.fromEntries(guarded)).catch(() => undefined));
     if (port && !next) throw new Refusal(409, `Another program uses port ${port}.`);
     await this.close();

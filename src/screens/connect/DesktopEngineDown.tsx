@@ -6,8 +6,10 @@ import { clock, every } from '../../platform/clock';
 import { callHost } from '../../platform/desktopHost';
 import { settings } from '../../platform/settings';
 import { changeService } from '../../stores/changeService';
+import { ServiceLogs } from '../../services/logs/ServiceLogs';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
+import { LinkButton } from '../../ui/LinkButton';
 import { Notice } from '../../ui/Notice';
 import { Scale } from '../../ui/Scale';
 import { useTask } from '../../ui/useTask';
@@ -49,6 +51,7 @@ export function DesktopEngineDown({ failure }: { failure: Error | undefined }) {
         <p className="quiet">{t('desktopEngineDown.startingBody')}</p>
         <Scale />
         <p className="note">{t('desktopEngineDown.waiting', { m: Math.floor(seconds / 60), s: seconds % 60 })}</p>
+        <EngineLogs />
       </main>
     );
   }
@@ -70,6 +73,19 @@ export function DesktopEngineDown({ failure }: { failure: Error | undefined }) {
       </Button>
       {(error || engine.error) && <ErrorText>{error || engine.error}</ErrorText>}
       <p className="note">{t('desktopEngineDown.retryHint')}</p>
+      <EngineLogs />
     </main>
+  );
+}
+
+/** They say why it does not answer. */
+function EngineLogs() {
+  const t = useT();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <span className="helpers">
+      <LinkButton onClick={() => setOpen(true)}>{t('desktopEngineDown.viewLogs')}</LinkButton>
+      {isOpen && <ServiceLogs service="wallet-engine" title={t('desktopEngineDown.logsTitle')} onClose={() => setOpen(false)} />}
+    </span>
   );
 }

@@ -1,5 +1,5 @@
 // The node that the desktop host runs, and the wallet that may read from it.
-import { lazy, Suspense, useState } from 'react';
+import { useState } from 'react';
 import { loadDesktopConfig, setNodeSource } from '../../connection/desktopConfig';
 import '../../i18n/en/pages';
 import { friendlyError } from '../../i18n/serverErrors';
@@ -23,6 +23,7 @@ import { count } from '../count';
 import { downloadShare, downloadText } from '../downloads';
 import { Heading } from '../Heading';
 import { useHostEvent, useHostReadings } from '../hostReadings';
+import { ServiceLogs } from '../logs/ServiceLogs';
 import { NeedsDesktop } from '../NeedsDesktop';
 import {
   canServeWallet,
@@ -34,8 +35,6 @@ import {
   walletWarnings,
 } from './nodeModel';
 import { NodeStartDialog } from './NodeStartDialog';
-
-const ServiceLogsDialog = lazy(async () => ({ default: (await import('../logs/ServiceLogsDialog')).ServiceLogsDialog }));
 
 export function NodeRunner() {
   const t = useT();
@@ -220,15 +219,13 @@ function LocalNode() {
           onRun={() => void startNode()}
         />
       )}
-      <Suspense>
-        {logs && (
-          <ServiceLogsDialog
-            service={logs}
-            title={t(logs === 'vesh-node' ? 'nodeRunner.nodeLogsTitle' : 'nodeRunner.walletLogsTitle')}
-            onClose={() => setLogs(undefined)}
-          />
-        )}
-      </Suspense>
+      {logs && (
+        <ServiceLogs
+          service={logs}
+          title={t(logs === 'vesh-node' ? 'nodeRunner.nodeLogsTitle' : 'nodeRunner.walletLogsTitle')}
+          onClose={() => setLogs(undefined)}
+        />
+      )}
     </main>
   );
 }

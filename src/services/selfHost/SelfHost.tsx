@@ -1,4 +1,5 @@
 // What this computer runs for the wallet, who may reach it, and how a phone is paired with it.
+import ChevronRight from 'lucide-react/icons/chevron-right';
 import TriangleAlert from 'lucide-react/icons/triangle-alert';
 import { type ReactNode, useState } from 'react';
 import { loadDesktopConfig, revealPath } from '../../connection/desktopConfig';
@@ -247,24 +248,30 @@ function Service({ on, state, address, children }: { on: boolean; state: string;
 
 function DataAndBackup({ status: { data_dir, backup_dir } }: { status: SelfHostStatus }) {
   const t = useT();
-  const show = (path: string) => void revealPath(path).catch(() => {}); // the row names the folder as well
   return (
     <Section label={t('selfHost.dataBackup')}>
       <div className="stack hosted">
         <p className="note">{t('selfHost.dataBackupNote')}</p>
         <Rows>
-          <RowButton title={t('selfHost.appData')} aria-label={t('selfHost.openAppData')} detail={data_dir} code leads onClick={() => show(data_dir)} />
-          <RowButton
-            title={t('selfHost.walletBackups')}
-            aria-label={t('selfHost.openBackups')}
-            detail={backup_dir}
-            code
-            leads
-            onClick={() => show(backup_dir)}
-          />
+          <Folder name={t('selfHost.appData')} path={data_dir} open={t('selfHost.openAppData')} />
+          <Folder name={t('selfHost.walletBackups')} path={backup_dir} open={t('selfHost.openBackups')} />
           <RowButton title={t('selfHost.backUpWallet')} leads onClick={() => navigate('/')} />
         </Rows>
       </div>
     </Section>
+  );
+}
+
+function Folder({ name, path, open }: { name: string; path: string; open: string }) {
+  const show = () => void revealPath(path).catch(() => {}); // the row says where it is
+  return (
+    <button type="button" className="row" onClick={show}>
+      <span>
+        {name}
+        <small className="code">{path}</small>
+      </span>
+      <span className="value wide-only">{open}</span>
+      <Icon of={ChevronRight} turns />
+    </button>
   );
 }
