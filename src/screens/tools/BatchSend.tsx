@@ -4,6 +4,7 @@ import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/additions-services';
+import '../../i18n/en/app-send';
 import '../../i18n/en/pages';
 import { useT } from '../../i18n/translate';
 import { sompiText } from '../../ledger/amounts';
