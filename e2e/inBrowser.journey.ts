@@ -71,3 +71,62 @@ test('made, paid, closed in the middle of a payment, and found again elsewhere',
   await page.getByText('+ 20 VESH').nth(4).waitFor();
   await elsewhere.close();
 });
+
+test('trouble has a name on the screen, and nothing is lost by it', async ({ context }) => {
+  // In a profile of its own: the browser complains about failed requests, as it should.
+  const other = await context.browser()!.newContext({ viewport: { width: 390, height: 844 } });
+  const page = await other.newPage();
+  const shop = await new TestWallet(`${browser}/daemon`).open();
+  await runInBrowser(page);
+  await makeWallet(page);
+  await getCoins(page);
+  await balance(page, '100');
+
+  await control('trouble', { route: '/chain-gateway', status: 502, times: 1_000 });
+  await page.getByText("Can't reach the network").waitFor();
+  await balance(page, '100');
+  await control('clear', {});
+  await page.getByText('Ready', { exact: true }).waitFor();
+
+  await control('trouble', { route: '/chain-gateway/tree?block', body: { leaf: '00'.repeat(32) }, times: 1_000 });
+  await page.reload();
+  await page.getByText('contradicts itself').waitFor();
+  await balance(page, '100');
+  await page.getByText('+ 20 VESH').nth(4).waitFor();
+  await control('clear', {});
+
+  const browserTools = await other.newCDPSession(page);
+  await browserTools.send('Storage.overrideQuotaForOrigin', { origin: browser, quotaSize: 1 });
+  await page.reload();
+  await page.getByText('does not keep what the wallet has read').waitFor();
+  await browserTools.send('Storage.overrideQuotaForOrigin', { origin: browser });
+
+  // Two tabs of one wallet, and an answer that never comes.
+  const tab = await other.newPage();
+  await tab.goto(browser);
+  await control('trouble', { route: 'POST /chain-gateway/submit', when: 'after', status: 502, body: '<h1>Bad gateway</h1>' });
+  await order(tab, shop.address, '2.5');
+  await button(tab, 'Confirm & send').click();
+  await tab.getByText('cannot tell whether it went out').waitFor();
+  await button(tab, 'Review payment').click();
+  await button(tab, 'Confirm & send').click();
+  await tab.getByText('had already gone out').waitFor();
+  await balance(page, '97.47');
+  await control('blocks', { count: 1_000 });
+  await shop.until(({ balance_tv }) => Number(balance_tv) === 102.5);
+  await other.close();
+});
+
+test('a wallet that can only be watched stays with its service', async ({ phone }) => {
+  const friend = await new TestWallet(`${browser}/daemon`).open();
+  await phone.goto(browser);
+  await button(phone, 'Watch a wallet').click();
+  await phone.getByLabel('View key or link').fill(friend.fvk);
+  await button(phone, 'Watch this wallet').click();
+  await balance(phone, '100');
+  await phone.getByRole('button', { name: /^Connection:/ }).click();
+  await phone.getByRole('button', { name: 'Run in this browser' }).click();
+  await phone.getByText('Not available while the wallet runs in this browser').waitFor();
+  await button(phone, 'Close').click();
+  await button(phone, 'Connection: Public service').waitFor();
+});

@@ -41,7 +41,7 @@ export const walletInBrowser: BrowserWallet = {
 function canRun(): boolean {
   const isWebPage = !isDesktop() && !isPhoneApp();
   const hasParts = 'Worker' in globalThis && 'WebAssembly' in globalThis && 'indexedDB' in globalThis;
-  return isWebPage && settings.chainGateway !== '' && hasParts && isOpenNetwork();
+  return isWebPage && settings.chainGateway !== '' && settings.networkKey !== '' && hasParts && isOpenNetwork();
 }
 
 /**
