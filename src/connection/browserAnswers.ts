@@ -34,8 +34,8 @@ export async function answerInBrowser(wallet: BrowserWallet, { method, path: tar
       return wallet.rescan(from, walletToken);
     case 'POST /api/wallet/prepare': {
       const oneOf = listOf(told.one_of).map(text);
-      const order = { to: text(told.to), amountSompi: text(told.amount_sompi), memo: text(told.memo) };
-      return wallet.prepare({ ...order, partial: told.allow_partial === true, ...(oneOf.length > 0 && { oneOf }) }, walletToken);
+      const payees = [{ to: text(told.to), amount_sompi: text(told.amount_sompi), memo: text(told.memo) }];
+      return wallet.prepare({ payees, partial: told.allow_partial === true, ...(oneOf.length > 0 && { oneOf }) }, walletToken);
     }
     case 'POST /api/wallet/submit':
       return wallet.submit(text(told.session), text(fieldsOf(told.sigs).signature), walletToken);

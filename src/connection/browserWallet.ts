@@ -23,9 +23,8 @@ export interface BrowserWallet {
 }
 
 export interface BrowserOrder {
-  to: string;
-  amountSompi: string;
-  memo: string;
+  /** One transaction pays them all. */
+  payees: { to: string; amount_sompi: string; memo: string }[];
   /** One transaction may pay less than everything. */
   partial: boolean;
   /** Notes, of which the payment spends at least one. */

@@ -231,7 +231,7 @@ describe('a wallet that runs in this browser', () => {
     [
       'POST /api/wallet/prepare',
       { fvk_hex: 'ab', to: 'vesh:ann', amount_sompi: '5', allow_partial: false, one_of: ['cd'] },
-      ['prepare', { to: 'vesh:ann', amountSompi: '5', memo: '', partial: false, oneOf: ['cd'] }],
+      ['prepare', { payees: [{ to: 'vesh:ann', amount_sompi: '5', memo: '' }], partial: false, oneOf: ['cd'] }],
     ],
     ['POST /api/wallet/submit', { session: 's', sigs: { signature: 'ef' } }, ['submit', 's', 'ef']],
   ])('answers %s with %o', async ([route, body, expected]) => {

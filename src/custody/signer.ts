@@ -3,7 +3,7 @@
 import '../i18n/en/additions';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
-import type { Draft, Traces } from '../ledger/payment';
+import type { Draft, Order, Traces } from '../ledger/payment';
 import { clock } from '../platform/clock';
 import { logError, logEvent } from '../platform/eventLog';
 import { appLockShut, onAppLock } from './vault';
@@ -92,8 +92,15 @@ export async function verifyMessage(address: string, message: string, signature:
   return (await ensureSigner()).verify(address.trim(), message, signature.trim());
 }
 
+/** As the wallet service answers it. */
+interface Prepared {
+  bundle_hex: string;
+  disclosure: unknown;
+  spend_auth: unknown;
+}
+
 /** What a prepared payment would be known by on the chain. */
-export async function paymentTraces(fvk: string, prepared: { bundle_hex: string; disclosure: unknown; spend_auth: unknown }): Promise<Traces> {
+export async function paymentTraces(fvk: string, prepared: Prepared): Promise<Traces> {
   return (await ensureSigner()).payment_traces(fvk, prepared as Draft);
 }
 
@@ -111,23 +118,31 @@ export interface PaymentToSign {
 }
 
 /** Fails, with the reason in the user's language, when the prepared payment is not the one ordered. */
-export async function verifyAndSignPayment(seed: string, payment: PaymentToSign): Promise<PaymentSignatures> {
+export function verifyAndSignPayment(seed: string, payment: PaymentToSign): Promise<PaymentSignatures> {
+  return signWith(seed, (signer, key) =>
+    signer.verify_and_sign_payment(
+      key,
+      payment.network,
+      payment.recipient,
+      payment.amountSompi,
+      payment.maxFeeSompi,
+      payment.bundleHex,
+      payment.disclosureJson,
+      payment.spendAuthJson,
+      payment.memo,
+    ),
+  );
+}
+
+/** The same for one transaction that pays several. */
+export function verifyAndSignPayees(seed: string, order: Order, prepared: Prepared): Promise<PaymentSignatures> {
+  return signWith(seed, (signer, key) => signer.verify_and_sign_payees(key, order, prepared as Draft));
+}
+
+async function signWith(seed: string, sign: (signer: Signer, key: string) => string): Promise<PaymentSignatures> {
   const signer = await ensureSigner();
   try {
-    const signatures = await withSeed(seed, (_, key) =>
-      signer.verify_and_sign_payment(
-        key,
-        payment.network,
-        payment.recipient,
-        payment.amountSompi,
-        payment.maxFeeSompi,
-        payment.bundleHex,
-        payment.disclosureJson,
-        payment.spendAuthJson,
-        payment.memo,
-      ),
-    );
-    return JSON.parse(signatures);
+    return JSON.parse(await withSeed(seed, sign));
   } catch (error) {
     if (!(error instanceof signer.PaymentRefusedError)) throw error;
     logEvent('signer', 'refused', { code: error.code }, { lvl: 'warn' });

@@ -15,7 +15,7 @@ import {
   viewKeyHex,
   viewKeyOf,
 } from '../ledger/keys';
-import { type Draft, signPayment, type Traces, tracesOf } from '../ledger/payment';
+import { type Draft, type Order, signPayment, type Traces, tracesOf } from '../ledger/payment';
 
 export { PaymentRefusedError } from '../ledger/payment';
 
@@ -89,6 +89,10 @@ export function verify_and_sign_payment(
   };
   fromHex(bundleHex); // complains of anything else before the payment is read
   const payee = { to: recipient, amount: amountSompi, ...(memo !== undefined && { memo }) };
-  const signature = signPayment(spendKey(seed), draft, { network, payees: [payee], maxFee: maxFeeSompi });
-  return JSON.stringify({ signature });
+  return verify_and_sign_payees(seed, { network, payees: [payee], maxFee: maxFeeSompi }, draft);
+}
+
+/** One transaction that pays several. */
+export function verify_and_sign_payees(seed: string, order: Order, draft: Draft): string {
+  return JSON.stringify({ signature: signPayment(spendKey(seed), draft, order) });
 }

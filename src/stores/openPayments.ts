@@ -96,10 +96,27 @@ export function rivalsOf({ payer, notes, payments }: OpenOrder): Signed[] {
 export const signedWith = (payer: string, notes: readonly string[]) =>
   store.get().signed.filter((signed) => signed.payer === payer && shareNote(signed.notes, notes));
 
+interface Opened {
+  order: OrderName;
+  payment: Omit<OpenPayment, 'at'>;
+}
+
 /** To be called just before the payment leaves. It spends a note of each attempt before it. */
 export function openPayment(payer: string, order: OrderName, payment: Omit<OpenPayment, 'at'>, traces: Traces): void {
-  const before = openAttemptsAt(payer, order);
-  const opened: OpenOrder = {
+  openPayments(payer, [{ order, payment }], traces);
+}
+
+/** The same for one transaction that pays several. */
+export function openPayments(payer: string, paid: readonly Opened[], traces: Traces): void {
+  const before = paid.map(({ order }) => openAttemptsAt(payer, order));
+  const opened = paid.map(({ order, payment }, place) => attemptAfter(before[place]!, payer, order, payment, traces));
+  const { open, signed } = store.get();
+  const replaced = new Set(before.flat());
+  keep([...open.filter((other) => !replaced.has(other)), ...opened], [...signed, { ...traces, payer }]);
+}
+
+function attemptAfter(before: readonly OpenOrder[], payer: string, order: OrderName, payment: Opened['payment'], traces: Traces): OpenOrder {
+  return {
     payer,
     to: payeeOf(order.to),
     ...(order.id !== undefined && { id: order.id }),
@@ -107,8 +124,6 @@ export function openPayment(payer: string, order: OrderName, payment: Omit<OpenP
     until: Math.max(traces.expires, ...before.map(({ until }) => until)),
     notes: traces.notes.filter((note) => before.every((open) => open.notes.includes(note))),
   };
-  const { open, signed } = store.get();
-  keep([...open.filter((other) => !before.includes(other)), opened], [...signed, { ...traces, payer }]);
 }
 
 /** For merges: sent a second time, they would do no harm. */
@@ -120,9 +135,11 @@ export function noteMerge(payer: string, traces: Traces): void {
 /** One of the payments has gone out, or none can any more, or the user has decided to pay again. */
 export function closeOrders(orders: readonly OpenOrder[]): void {
   const { open, signed } = store.get();
-  const first = orders.map(({ payments }) => payments[0]?.txid);
+  // One transaction may be the first attempt at several orders.
+  const nameOf = ({ payments, to, id }: OpenOrder) => `${payments[0]?.txid} ${to} ${id}`;
+  const closed = new Set(orders.map(nameOf));
   keep(
-    open.filter(({ payments }) => !first.includes(payments[0]?.txid)),
+    open.filter((order) => !closed.has(nameOf(order))),
     signed,
   );
 }

@@ -1,17 +1,12 @@
 // One order, one payment: whatever is lost, changed or lied about in between. The payee's history tells.
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { Trouble } from '../../localnet/control';
-import { TEST_SECRET, testNetwork } from '../../localnet/testNetwork';
+import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
-import { workerHere } from '../../localnet/workerHere';
-import { plugBrowserWallet } from '../connection/browserWallet';
+import { readInBrowser } from '../../localnet/workerHere';
 import { RefusedError } from '../connection/walletdErrors';
-import { Driver } from '../engine/sync/driver';
-import { toHex } from '../ledger/bytes';
 import { FULL_TX_FEE_SOMPI } from '../ledger/fees';
-import { verifierKey } from '../ledger/proof';
 import { replaceClock } from '../platform/clock';
-import { settings } from '../platform/settings';
 import { removeStored } from '../platform/storage';
 import { TestClock } from '../platform/testClock';
 import { openOrders } from '../stores/openPayments';
@@ -128,20 +123,7 @@ test('where no note rules it out, nothing is sent until its time is over, and th
 
 /** Ann's wallet reads the chain itself, all the way from the transport to the sync worker. */
 async function inBrowser() {
-  Object.assign(settings, {
-    chainGateway: `${network.browser}/chain-gateway`,
-    chainMirrors: [`${network.browser}/shielded-chain`],
-    networkKey: toHex(verifierKey(TEST_SECRET)),
-  });
-  const driver = new Driver(workerHere);
-  const parts = ['status', 'history', 'prepare', 'submit'] as const;
-  const asked = Object.fromEntries(parts.map((name) => [name, (driver[name] as () => unknown).bind(driver)]));
-  plugBrowserWallet({ isOn: () => true, canRun: () => true, setOn: async () => {}, stop: () => driver.stop(), ...asked } as never);
-  await driver.watch(ann.fvk, 1, ann.token);
-  onTestFinished(() => {
-    driver.stop();
-    plugBrowserWallet({ isOn: () => false } as never);
-  });
+  const driver = await readInBrowser(network.browser, ann);
   return { driver, service: paymentService(ann.token) };
 }
 

@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
+import { readInBrowser } from '../../localnet/workerHere';
 import { setWalletdBase } from '../connection/walletdBase';
 import { setActiveWalletToken } from '../connection/walletTokens';
 import { storeDeviceSeed } from '../custody/deviceSeeds';
@@ -9,7 +10,7 @@ import { TestStorage } from '../custody/testStorage';
 import { enableAppLock, lockAppLock, unlockAppLock } from '../custody/vault';
 import { parseBatchLines } from '../stores/batchLines';
 import { openLine } from '../stores/openPayments';
-import { orderPayments, payListOf, withPayList } from '../stores/payList';
+import { orderPayments, payListOf, type PayOrder, withPayList } from '../stores/payList';
 import { feeRange } from '../screens/send/sendModel';
 import { loadLocalTxs } from '../stores/sentLog';
 import { setStored } from '../platform/storage';
@@ -36,7 +37,10 @@ beforeEach(async () => {
   type(['1', '1', '0.5', '0.25'].map((amount) => `${ben.address}, ${amount}`).join('\n'));
 });
 
-const type = (text: string) => setStored('pay_lists_v1', JSON.stringify({ [ann.token]: { text, orders: [] } }));
+function type(text: string, orders: readonly PayOrder[] = []): void {
+  const kept = orders.map((order) => ({ ...order, amountSompi: String(order.amountSompi) }));
+  setStored('pay_lists_v1', JSON.stringify({ [ann.token]: { text, orders: kept } }));
+}
 
 /** What stands there is read and confirmed. */
 function review(feeSompi?: number): ListReview {
@@ -81,6 +85,27 @@ test.for([
   if (left > 0) await payEverybody(review(feeSompi));
   expect(payListOf(ann.token)).toEqual({ text: '', orders: [] });
   expect(await received()).toBe(2.75);
+});
+
+test.for([
+  ['goes well', undefined],
+  ['loses its answer', { cutAfter: 5, when: 'after' }],
+  ['is lost', { cutAfter: 5 }],
+  ['is refused', { status: 409, body: 'rejected transaction' }],
+  ['is refused, which is a lie', { status: 409, body: 'rejected transaction', when: 'after' }],
+] as const)('in this browser one transaction pays them all: it %s', async ([, trouble]) => {
+  const driver = await readInBrowser(network.browser, ann);
+  await vi.waitUntil(async () => (await driver.status(ann.token)).synced, { timeout: 20_000 });
+  if (trouble) await control('trouble', { route: 'POST /chain-gateway/submit', ...trouble });
+  await payEverybody(review());
+  const { text, orders } = payListOf(ann.token);
+  if (orders.length > 0) {
+    // Another line comes to those whose end is unknown.
+    type(`${ben.address}, 0.125`, orders);
+    await payEverybody(review());
+  }
+  expect([text, payListOf(ann.token)]).toEqual(['', { text: '', orders: [] }]);
+  expect(await received()).toBe(orders.length > 0 ? 2.875 : 2.75);
 });
 
 test('an order that has arrived, as its recipient says, is not paid again', async () => {

@@ -1,11 +1,13 @@
-// Pays everybody on a wallet's list, one after the other. It needs no screen to stay: whoever looks finds how it goes in
+// Pays everybody on a wallet's list: one after the other, or all at once where this browser reads the chain itself. It needs no screen to stay: whoever looks finds how it goes in
 // `paymentUnderWay.ts`, and how it ended here.
 import { useSyncExternalStore } from 'react';
+import { browserWallet } from '../connection/browserWallet';
 import '../i18n/en/additions-services';
 import { t } from '../i18n/translate';
 import type { BatchLine } from '../stores/batchLines';
 import { closeOrders, openLine, type OpenPayment } from '../stores/openPayments';
 import { giveBackOrders, orderPayments, type PayList, payListOf, takePaid, withPayList } from '../stores/payList';
+import { browserSendMany } from './browserSendMany';
 import { payList } from './payments';
 import type { FeeLimit } from './pipeline';
 import type { Payer } from './spendingKey';
@@ -69,9 +71,19 @@ export async function payEverybody({ payer, list, lines, ...rest }: ListReview):
   });
 }
 
-async function payOrders(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv, warm }: PayFacts): Promise<PayRun> {
+async function payOrders(payer: Payer, facts: PayFacts): Promise<PayRun> {
   const { token } = payer;
   const total = payListOf(token).orders.length;
+  const { transactions, ...end } = await (browserWallet()?.isOn() ? payTogether(payer, facts) : payOneByOne(payer, facts));
+  const paid = total - payListOf(token).orders.length;
+  giveBack(token);
+  return { paid, total, transactions, ...end };
+}
+
+type RunEnd = Omit<Exclude<PayRun, { running: true }>, 'paid' | 'total'>;
+
+async function payOneByOne(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv, warm }: PayFacts): Promise<RunEnd> {
+  const { token } = payer;
   const tried = new Set<string>();
   let transactions = 0;
   let last = '';
@@ -79,7 +91,7 @@ async function payOrders(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv, w
     payer,
     preTv,
     warm,
-    length: total,
+    length: payListOf(token).orders.length,
     next() {
       const order = payListOf(token).orders.find(({ id }) => !tried.has(id));
       if (!order) return undefined;
@@ -92,10 +104,25 @@ async function payOrders(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv, w
       takePaid(token, id!, owed);
     },
   });
-  const paid = total - payListOf(token).orders.length;
-  giveBack(token);
+  if (outcome.end === 'sent') return { transactions };
   const ask = outcome.end === 'ask' && { ask: { id: last, payments: outcome.payments } };
-  return { paid, total, transactions, ...(outcome.end !== 'sent' && { stopped: outcome.message }), ...ask };
+  return { transactions, stopped: outcome.message, ...ask };
+}
+
+async function payTogether(payer: Payer, { feeLimit, paysAgain, preTv }: PayFacts): Promise<RunEnd> {
+  const { token } = payer;
+  const { orders } = payListOf(token);
+  const outcome = await browserSendMany({
+    payer,
+    orders,
+    maxFee: feeLimit.each,
+    paysAgain,
+    preTv,
+    onPaid: (id, rest) => takePaid(token, id, rest),
+  });
+  if (outcome.end === 'sent') return { transactions: 1 };
+  const ask = outcome.end === 'ask' && { ask: { id: outcome.id, payments: outcome.payments } };
+  return { transactions: 0, stopped: outcome.message, ...ask };
 }
 
 /** After a page that died in the middle of a run. While another tab pays, this waits for its end. */

@@ -74,7 +74,7 @@ afterEach(() => setEngineBusy(false));
 
 test('the worker gets what can see, and nothing that can spend', async () => {
   await driver.status(ANN);
-  void driver.prepare({ to: 'vesh:shop', amountSompi: '5', memo: 'Tea', partial: false }, ANN);
+  void driver.prepare({ payees: [{ to: 'vesh:shop', amount_sompi: '5', memo: 'Tea' }], partial: false }, ANN);
   expect(workers[0]!.start).toMatchObject({ fvkHex: await fvkHex(seeds[ANN]!), birthday: 500 });
   expect(JSON.stringify(workers[0]!.heard)).not.toContain(seeds[ANN]);
 });
@@ -111,7 +111,7 @@ test('another wallet waits for the payment under way, and pays nothing that was 
   setEngineBusy(false);
   await clock.pass(1_000);
   expect((await next).address).toBe(await addressFromSeed(seeds[BOB]!, 'mainnet'));
-  await expect(driver.prepare({ to: 'vesh:shop', amountSompi: '5', memo: '', partial: false }, ANN)).rejects.toThrow('Nothing was sent');
+  await expect(driver.prepare({ payees: [{ to: 'vesh:shop', amount_sompi: '5', memo: '' }], partial: false }, ANN)).rejects.toThrow('Nothing was sent');
 });
 
 test('whoever finds out that the wallet is older has it read from there', async () => {

@@ -93,10 +93,9 @@ export class Driver {
     return running.link.ask('history', { limit, offset, newest: engineBusy() });
   }
 
-  async prepare({ to, amountSompi, memo, ...more }: BrowserOrder, walletToken: string): Promise<PreparedBundle> {
+  async prepare(order: BrowserOrder, walletToken: string): Promise<PreparedBundle> {
     const { link, address } = this.#of(walletToken);
-    const payees = [{ to, amount_sompi: amountSompi, memo }];
-    return link.ask('prepare', { order: { ...more, payees, recoverable: !hasPrivateSends(address) } });
+    return link.ask('prepare', { order: { ...order, recoverable: !hasPrivateSends(address) } });
   }
 
   async submit(session: string, signature: string, walletToken: string): Promise<SubmitResult> {

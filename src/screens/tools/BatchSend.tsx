@@ -1,6 +1,7 @@
 // Pays many people from a list, one recipient a line.
 import { useEffect, useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
+import { browserWallet } from '../../connection/browserWallet';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/additions-services';
@@ -49,7 +50,8 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
 
   const list: PayList = { text, orders };
   const outflow = status ? balanceOf(status, txs).outflow : 0;
-  const view = batchView({ list, fee, status, outflow, hide: (amount) => (isHidden ? BALANCE_MASK : amount) });
+  const together = browserWallet()?.isOn() === true;
+  const view = batchView({ list, fee, status, together, outflow, hide: (amount) => (isHidden ? BALANCE_MASK : amount) });
   const ask = run && !run.running ? run.ask : undefined;
   // Another tab may be paying the same list.
   const isPaying = run?.running === true || orders.some(({ id }) => !openLine(id));
@@ -91,13 +93,15 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
         </Pairs>
         <div className="stack stack-close">
           {view.refusal && !view.problem && !isPaying && <Hint tone="warn">{t(view.refusal.of, view.refusal.values)}</Hint>}
-          <FeeFloor fee={fee} onChange={setFee} isWrong={fee.trim() !== '' && view.feeSompi === undefined} disabled={isPaying} />
+          {!together && (
+            <FeeFloor fee={fee} onChange={setFee} isWrong={fee.trim() !== '' && view.feeSompi === undefined} disabled={isPaying} />
+          )}
           <Button kind="primary" busy={isPaying} disabled={!view.canReview} onClick={openReview}>
             {isPaying ? t('batchSend.building') : t('batchSend.reviewSend', { n: view.recipients || '' })}
           </Button>
         </div>
       </div>
-      {review && <BatchReview review={review} view={view} noteCount={status?.note_count} onBack={() => setReview(undefined)} onConfirm={() => pay(review)} />}
+      {review && <BatchReview review={review} view={view} noteCount={together ? undefined : status?.note_count} onBack={() => setReview(undefined)} onConfirm={() => pay(review)} />}
     </>
   );
 }
@@ -117,7 +121,9 @@ function RunResult({ run }: { run: Exclude<PayRun, { running: true }> }) {
 
 function RunProgress({ token }: { token: string }) {
   const t = useT();
-  const { line, of } = useListPayment(token)?.place ?? { line: 1, of: 1 };
+  const place = useListPayment(token)?.place;
+  if (!place) return <Scale label={t('batchSend.building')} />;
+  const { line, of } = place;
   return (
     <div className="stack stack-close" role="status">
       <Scale at={(line - 1) / of} label={t('batchSend.building')} />

@@ -20,7 +20,7 @@ beforeAll(async () => {
 });
 
 const viewOf = (text: string, { fee = '', ...changes }: Partial<WalletStatus> & { fee?: string } = {}) =>
-  batchView({ list: { text, orders: [] }, fee, status: { ...status, ...changes }, outflow: 0, hide: (amount) => amount });
+  batchView({ list: { text, orders: [] }, fee, status: { ...status, ...changes }, together: false, outflow: 0, hide: (amount) => amount });
 
 test('a list is reviewed when everybody on it can be paid', () => {
   const view = viewOf(`${address}, 1.25\n\n${address}, 0.5, Rent`);

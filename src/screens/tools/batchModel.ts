@@ -17,7 +17,7 @@ export interface BatchView {
   recipients: number;
   total: bigint;
   feeSompi: number | undefined;
-  /** Of all payments together; its limit is that of each. */
+  /** Of all transactions together; its limit is that of each. */
   fee: FeeRange;
   /** The first line that cannot be paid. */
   problem: { line: number; message: Message } | undefined;
@@ -31,18 +31,20 @@ interface BatchFacts {
   /** As typed. */
   fee: string;
   status: WalletStatus | undefined;
+  /** One transaction pays them all: this browser reads the chain itself. */
+  together: boolean;
   /** Whole coins that are on their way out. */
   outflow: number;
   /** Gives what stands in place of an amount that tells what the wallet holds. */
   hide: (amount: string) => string;
 }
 
-export function batchView({ list, fee: typedFee, status, outflow, hide }: BatchFacts): BatchView {
+export function batchView({ list, fee: typedFee, status, together, outflow, hide }: BatchFacts): BatchView {
   const lines = parseBatchLines(list.text);
   const payments = [...lines, ...list.orders];
   const total = payments.reduce((sum, { amountSompi = 0n }) => sum + amountSompi, 0n);
   const feeSompi = Number(typedSompi(typedFee)) || undefined;
-  const fee = times(payments.length, feeRange(feeSompi, status?.note_count));
+  const fee = times(together ? 1 : payments.length, feeRange(feeSompi, status?.note_count));
 
   const problem = firstProblem(lines, statusNetwork(status));
   const wallet = sendView(EMPTY_FORM, status, outflow);
