@@ -104,6 +104,7 @@ async function toOther(choice: OtherChoice, signal?: AbortSignal): Promise<void>
   if (name !== undefined) assertRoom(walletdProfiles, url);
   await receipt;
   await engineIdle(); // a payment under way needs the old service
+  signal?.throwIfAborted();
 
   if (name !== undefined) walletdProfiles.save(name, url, bearer);
   const token = walletToken && adoptWalletToken(walletToken);
