@@ -12,7 +12,7 @@ const navigation = (page: Page) => page.getByRole('navigation').getByRole('link'
 test('in a browser the app opens at once', async ({ phone }) => {
   await phone.goto(browser);
   await shows(phone, 'Welcome');
-  expect(await navigation(phone)).toEqual(['Wallet', 'Settings']);
+  expect(await navigation(phone)).toEqual(['Wallet', 'Explore', 'Services', 'Settings']);
   await splashGone(phone);
   expect(await barriers(phone)).toEqual([]);
 });
@@ -80,7 +80,7 @@ test('on a desktop it asks how to connect, once', async ({ desk }) => {
   expect(await barriers(desk)).toEqual([]);
   await desk.getByRole('button', { name: 'Continue' }).click();
   await shows(desk, 'Welcome');
-  expect(await navigation(desk)).toEqual(['V\nESH', 'Wallet', 'Node', 'Mine']);
+  expect(await navigation(desk)).toEqual(['V\nESH', 'Wallet', 'Node', 'Mine', 'Explore', 'Services', 'Host']);
   await desk.reload();
   await shows(desk, 'Welcome');
 });
@@ -140,6 +140,6 @@ test('its links lead where they say', async ({ phone }) => {
   await phone.goto(`${browser}/#/nowhere`);
   await shows(phone, 'Welcome');
   expect(new URL(phone.url()).hash).toBe('#/');
-  await phone.keyboard.press('Control+2');
+  await phone.keyboard.press('Control+4');
   await phone.waitForURL('**/#/settings');
 });

@@ -82,7 +82,7 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
     hapticSuccess();
   }
 
-  const sheet = { closeLabel: t('app.close'), onClose, locked: run !== undefined };
+  const sheet = { scope: 'combine', closeLabel: t('app.close'), onClose, locked: run !== undefined };
   if (result) {
     const done = (
       <Button kind="primary" onClick={onDone}>

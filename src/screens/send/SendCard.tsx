@@ -114,7 +114,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     clearError();
     onClose();
   }
-  const sheet = { closeLabel: t('app.close'), onClose: close, locked: running !== undefined };
+  const sheet = { scope: 'send', closeLabel: t('app.close'), onClose: close, locked: running !== undefined };
   const alert = error && (
     <div role="alert" ref={showFromTop}>
       <ErrorText>{error}</ErrorText>

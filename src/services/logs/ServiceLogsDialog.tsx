@@ -24,7 +24,7 @@ export function ServiceLogsDialog({ service, title, onClose }: ServiceLogsDialog
   const titleId = useId();
   const { lines, isLive, interruption, clear } = useServiceLog(service);
   return (
-    <Modal className="dialog log" labelledBy={titleId} onClose={onClose}>
+    <Modal scope="service-logs" className="dialog log" labelledBy={titleId} onClose={onClose}>
       <header>
         <h2 className="title" id={titleId} aria-label={t('serviceLogsDialog.diagnosticsAria', { title })}>
           {title}

@@ -13,7 +13,12 @@ const ADDRESS = `http://127.0.0.1:${BRIDGE_DASHBOARD_PORT}/`;
 export function MinerDashboard({ onClose }: { onClose: () => void }) {
   const t = useT();
   return (
-    <Dialog title={t('mining.dashboardTitle')} onClose={onClose} keys={<Button onClick={onClose}>{t('mining.close')}</Button>}>
+    <Dialog
+      scope="miner-dashboard"
+      title={t('mining.dashboardTitle')}
+      onClose={onClose}
+      keys={<Button onClick={onClose}>{t('mining.close')}</Button>}
+    >
       <p className="code">{ADDRESS}</p>
       {isOpenNetwork() ? (
         <iframe

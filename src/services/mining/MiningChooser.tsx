@@ -52,7 +52,7 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
     </>
   );
   return (
-    <Sheet title={t('mining.chooserTitle')} closeLabel={t('mining.close')} locked={busy} onClose={onClose} foot={foot}>
+    <Sheet scope="mining-start" title={t('mining.chooserTitle')} closeLabel={t('mining.close')} locked={busy} onClose={onClose} foot={foot}>
       <p className="quiet">{t('mining.chooserIntro')}</p>
       <Step number={1} title={t('mining.whatToMine')} note={t('mining.whatToMineNote')}>
         <RadioRows

@@ -54,6 +54,7 @@ export function NodeStartDialog(props: NodeStartDialogProps) {
   );
   return (
     <Sheet
+      scope="node-start"
       title={t('nodeStartDialog.title')}
       subtitle={t('nodeStartDialog.eyebrow')}
       closeLabel={t('nodeStartDialog.closeAria')}

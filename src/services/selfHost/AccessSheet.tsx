@@ -52,6 +52,7 @@ export function AccessSheet({ status, busy, error, onClose, onApply }: AccessShe
   );
   return (
     <Sheet
+      scope="host-access"
       title={t('selfHost.walletServiceHeading')}
       subtitle={t('selfHost.networkAccess')}
       closeLabel={t('selfHost.cancel')}
