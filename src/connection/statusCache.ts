@@ -54,7 +54,7 @@ export function cachedStatus(token?: string): CachedStatus | undefined {
   try {
     const stored: WalletStatus | null = JSON.parse(getStored(statusCacheKey(token)) ?? 'null');
     if (!stored?.has_wallet || typeof stored.address !== 'string' || !stored.address) return undefined;
-    for (const name of PROGRESS) delete stored[name];
+    for (const name of [...PROGRESS, 'trouble'] as const) delete stored[name];
     return { ...stored, address: stored.address, warming: false, error: null };
   } catch {
     return undefined;

@@ -52,9 +52,9 @@ describe('a service that forgets the wallet', () => {
   });
 
   test('is told of it again at the 11th answer, and the wallet stays on the screen', () => {
-    const judged = follow([here, ...times(11, gone)]);
+    const judged = follow([{ ...here, balance_tv: '5' }, ...times(11, { ...gone, balance_tv: '0' })]);
     expect(judged.map(({ rewatch }) => rewatch)).toEqual([...Array(11).fill(false), true]);
-    expect(judged.every(({ shown }) => shown.has_wallet && shown.address === 'vesh:a')).toBe(true);
+    expect(judged.every(({ shown }) => shown.has_wallet && shown.address === 'vesh:a' && shown.balance_tv === '5')).toBe(true);
   });
 
   test('is told three times, then the user is asked', () => {

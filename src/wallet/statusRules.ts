@@ -99,9 +99,11 @@ function judgeMissing(
   const isRecent = memory.rewatches > 0 && passed(memory.rewatchedAt, now) < REWATCH_HOLD_MS;
   const isHeld = canRewatch && !memory.gaveUp && (memory.isRewatching || rewatch || isRecent);
   const address = answer.address ?? before?.address ?? facts.address ?? null;
+  const synced = answer.synced === true;
   return {
     memory: rewatch ? { ...missing, rewatches: memory.rewatches + 1, rewatchedAt: now, isRewatching: true } : missing,
-    shown: inGrace || isHeld ? { ...answer, has_wallet: true, address } : answer,
+    // It holds as much as before, whatever a service says that does not know it.
+    shown: inGrace || isHeld ? { ...answer, ...before, has_wallet: true, address, synced, spend_ready: synced } : answer,
     rewatch,
     recover: !inGrace && !isHeld && !mayRewatch,
   };
