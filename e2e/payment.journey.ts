@@ -84,6 +84,7 @@ test('a payment that does not fit into one transaction goes out whole once the n
   await order(page, shop.address, '190');
   await button(page, 'Confirm & send').click();
   await button(page, 'Consolidate first').click();
+  await page.getByRole('radio', { name: '1', exact: true }).click();
   await button(page, 'Combine').click();
   await button(page, 'Done').click();
   await page.getByText('Wait for the new note to mature').waitFor();

@@ -92,6 +92,11 @@ export async function verifyMessage(address: string, message: string, signature:
   return (await ensureSigner()).verify(address.trim(), message, signature.trim());
 }
 
+/** With its checksum: one letter that was mistyped, and it is none. */
+export async function isAddress(text: string, network: Network): Promise<boolean> {
+  return (await ensureSigner()).network_of_address(text) === network;
+}
+
 /** As the wallet service answers it. */
 interface Prepared {
   bundle_hex: string;

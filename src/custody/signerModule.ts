@@ -7,6 +7,7 @@ import {
   isPhrase,
   type Network,
   newPhrase,
+  readAddress,
   readViewKey,
   rememberSeed,
   signMessage,
@@ -64,6 +65,15 @@ export function sign(seed: string, network: Network, message: string) {
 }
 
 export const verify = verifyMessage;
+
+/** Undefined for what is no address. */
+export function network_of_address(text: string): Network | undefined {
+  try {
+    return readAddress(text).network;
+  } catch {
+    return undefined;
+  }
+}
 
 /** For a prepared payment that was signed: until then nobody has checked what it says of itself. */
 export function payment_traces(fvkHex: string, draft: Draft): Traces {

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import '../i18n/en/app-wallet';
 import { friendlyError } from '../i18n/serverErrors';
 import { useT } from '../i18n/translate';
+import { reloadWhenIdle } from '../stores/engineBusy';
 import { clearPendingWatch, type PendingWatch } from '../stores/links';
 import { addWatchOnlyWallet } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
@@ -20,7 +21,7 @@ export function ConfirmWatch({ pending, onDone }: { pending: PendingWatch; onDon
     try {
       await addWatchOnlyWallet(pending.key, pending.birthday);
       clearPendingWatch();
-      location.reload(); // the new wallet starts like any other
+      await reloadWhenIdle(); // the new wallet starts like any other
     } catch (failure) {
       setError(friendlyError(failure));
       setBusy(false);

@@ -4,7 +4,7 @@ import '../i18n/en/modules';
 import '../i18n/en/status';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
-import { MAX_INPUTS_PER_TX } from '../ledger/fees';
+import { MAX_INPUTS_PER_TX, maxFeeForInputs } from '../ledger/fees';
 import { clock } from '../platform/clock';
 import { engineBusy } from '../stores/engineBusy';
 import { recordTiming } from '../stores/timing';
@@ -64,4 +64,9 @@ export function expectedPasses(notes: number, hold: number): number {
   // What a transaction makes has to settle before the next one can spend it.
   const planned = hold > notes ? Math.min(notes, hold - notes) : Math.min(hold, Math.floor(notes / 3));
   return Math.min(MAX_CONSOLIDATION_ROUNDS, Math.max(1, planned, Math.ceil(notes / MAX_INPUTS_PER_TX)));
+}
+
+/** Of all transactions together, in sompi. */
+export function highestFee(notes: number, hold: number): bigint {
+  return BigInt(expectedPasses(notes, hold) * maxFeeForInputs(Math.min(notes, MAX_INPUTS_PER_TX)));
 }

@@ -11,6 +11,7 @@ import { RichText } from '../../i18n/RichText';
 import { t as text, useT } from '../../i18n/translate';
 import { isDesktop } from '../../platform/platformKind';
 import { restoreExtraAccounts } from '../../stores/accountWallets';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { bringWalletBack } from '../../stores/newWallets';
 import { Button } from '../../ui/Button';
 import { Field, TextField } from '../../ui/Field';
@@ -58,7 +59,7 @@ export function RestoreSeedBackup({ onBack }: { onBack: () => void }) {
           <RichText of="restoreSeedBackup.restored" />
         </p>
         {missing.length > 0 && <p className="note">{t('onboard.accountsNotRestored', { accounts: missing.map((account) => account + 1).join(', ') })}</p>}
-        <Button kind="primary" onClick={() => location.reload()}>
+        <Button kind="primary" onClick={() => void reloadWhenIdle()}>
           {t('restoreSeedBackup.reload')}
         </Button>
       </div>

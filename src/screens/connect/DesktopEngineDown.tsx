@@ -7,6 +7,7 @@ import { callHost } from '../../platform/desktopHost';
 import { settings } from '../../platform/settings';
 import { changeService } from '../../stores/changeService';
 import { ServiceLogs } from '../../services/logs/ServiceLogs';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
@@ -36,7 +37,7 @@ export function DesktopEngineDown({ failure }: { failure: Error | undefined }) {
       setEngine({ state, error: state === 'starting' ? '' : (status.error ?? requestError) });
       // One that ran all the time has another trouble: loading the page again would not end.
       if (state !== 'running') hasSeenItStopped.current = true;
-      else if (hasSeenItStopped.current && !isRefused) location.reload();
+      else if (hasSeenItStopped.current && !isRefused) void reloadWhenIdle();
     };
     void look();
     void every(2_000, look, ended.signal);
@@ -68,7 +69,7 @@ export function DesktopEngineDown({ failure }: { failure: Error | undefined }) {
           </Button>
         </>
       )}
-      <Button kind="primary" disabled={busy} onClick={() => location.reload()}>
+      <Button kind="primary" disabled={busy} onClick={() => void reloadWhenIdle()}>
         {t('desktopEngineDown.retry')}
       </Button>
       {(error || engine.error) && <ErrorText>{error || engine.error}</ErrorText>}

@@ -13,6 +13,7 @@ import { trimTrailingZeros } from '../../ledger/amounts';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { useStored } from '../../platform/useStored';
 import { changeService } from '../../stores/changeService';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { ensureEmbedded, stopEmbedded } from '../../stores/phoneService';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextField } from '../../ui/Field';
@@ -32,7 +33,7 @@ function ServiceDown({ failure }: { failure: Error | undefined }) {
   const t = useT();
   const { busy, error, run } = useTask();
   const balance = cachedStatus()?.balance_tv;
-  const reload = () => location.reload();
+  const reload = () => void reloadWhenIdle();
 
   async function restartPhone(): Promise<void> {
     await stopEmbedded();

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import '../../i18n/en/app-send';
+import { networkOfAddress } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
 import { type Contact, contactByAddress, initials, useContacts } from '../../stores/contacts';
@@ -54,7 +55,7 @@ function AddContact({ onAddress }: { onAddress: (address: string) => void }) {
   const t = useT();
   const [form, setForm] = useState<'open' | 'closed'>();
   const [text, setText] = useState('');
-  const isAddress = isVeshAddress(text);
+  const isAddress = useIsAddress(text, networkOfAddress(text.trim())) ?? isVeshAddress(text);
 
   function next(event: FormEvent): void {
     event.preventDefault();

@@ -10,7 +10,7 @@ import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
 import { useStored } from '../../platform/useStored';
 import { refreshBackgroundSync } from '../../stores/backgroundSync';
-import { engineBusy, engineIdle } from '../../stores/engineBusy';
+import { engineBusy, reloadWhenIdle } from '../../stores/engineBusy';
 import { balancesHidden } from '../../stores/hideBalances';
 import { takePendingPaymentLink } from '../../stores/links';
 import { useLocalTxs } from '../../stores/sentLog';
@@ -62,6 +62,7 @@ export interface AppProps {
 
 export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const t = useT();
+  const toasts = useToast();
   const { view, loop } = useWalletView(useTellReceived());
   const { status, reachable } = view;
   const txs = useLocalTxs();
@@ -104,11 +105,11 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     if (next !== 'history') setJustSent(undefined);
   };
   const sendTo = useCallback((to?: string) => {
-    if (isWatchOnlyWallet()) return;
+    if (isWatchOnlyWallet()) return toasts.show('info', t('app.viewOnly'), t('app.viewOnlyDetail'));
     setJustSent(undefined);
     setOrder(({ id }) => ({ id: id + 1, to }));
     setTab('send');
-  }, []);
+  }, [toasts, t]);
   const payment = usePayment(activeWalletToken());
   usePaymentLinks(sendTo, tab, payment);
   // Whoever comes back to a payment sees how it goes, and what became of it. One that went well leads to the history.
@@ -228,7 +229,7 @@ function useAnotherTabsWallet(): void {
   useEffect(() => {
     const token = activeWalletToken();
     const follow = ({ key, newValue }: StorageEvent) => {
-      if (key === 'wallet_token' && (newValue ?? undefined) !== token) void engineIdle().then(() => location.reload());
+      if (key === 'wallet_token' && (newValue ?? undefined) !== token) void reloadWhenIdle();
     };
     window.addEventListener('storage', follow);
     return () => window.removeEventListener('storage', follow);

@@ -5,6 +5,7 @@ import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import type { VaultStatus } from '../../platform/desktopHostMessages';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { Button } from '../../ui/Button';
 import { ConfirmDialog } from '../../ui/ConfirmDialog';
 import { DesktopWalletBackup } from '../backup/DesktopWalletBackup';
@@ -24,10 +25,10 @@ export function VaultSetting() {
 
   function setPassphrase(): void {
     sessionStorage.setItem('vault_setup', '1'); // the start of the app asks for it
-    location.reload();
+    void reloadWhenIdle();
   }
   /** Whatever came of it, the start of the app shows how the vault stands. */
-  const reload = () => location.reload();
+  const reload = () => void reloadWhenIdle();
 
   if (!state) return null;
   // The host's own backup does not hold a key that is kept in this app, whatever else the vault is.

@@ -52,7 +52,9 @@ test('many notes become one, and one becomes several', async () => {
   await control('pay', { to: ann.address, amounts: Array<string>(30).fill('100000000') });
   await noteCount();
   const { rerender } = await renderPage(await dialog());
+  expect(button('Combine').disabled).toBe(true);
   await press('1');
+  expect(page()).toMatch(/costs up to 0\.\d+ VESH in fees.*10 minutes/);
   await press('Combine');
   await until('Notes updated');
   expect(page()).toMatch(/Fee: 0\.\d+ VESH/);
@@ -62,6 +64,7 @@ test('many notes become one, and one becomes several', async () => {
   expect(await noteCount()).toBe(1);
 
   await rerender(await dialog());
+  await press('3');
   await press('Add notes');
   await until('Notes updated');
   expect(page()).toContain('Open this again'); // the change has to settle before it can be split
@@ -70,6 +73,7 @@ test('many notes become one, and one becomes several', async () => {
 
 test('a device without the key asks for the phrase, and takes no other', async () => {
   await renderPage(await dialog());
+  await press('1');
   await press('Combine');
   await until('to sign on this device.');
   await typePhrase((await newWalletMnemonic('mainnet')).mnemonic);
@@ -85,6 +89,7 @@ test('a device without the key asks for the phrase, and takes no other', async (
 test('neither a payment that runs nor another wallet chosen meanwhile is disturbed', async () => {
   await storeDeviceSeed(ann.phrase, ann.token);
   await renderPage(await dialog());
+  await press('1');
   setEngineBusy(true);
   await press('Combine');
   await until('Waiting for the previous payment');

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
+import '../../i18n/en/additions';
 import '../../i18n/en/app-shell';
 import '../../i18n/en/status';
 import { RichText } from '../../i18n/RichText';
@@ -20,7 +21,7 @@ import { ErrorText, Hint } from '../../ui/Field';
 import { hapticSuccess } from '../../ui/haptics';
 import { Notice } from '../../ui/Notice';
 import { Sheet } from '../../ui/Sheet';
-import { changeNotes, expectedPasses } from '../../wallet/changeNotes';
+import { changeNotes, expectedPasses, highestFee } from '../../wallet/changeNotes';
 import type { ConsolidationResult } from '../../wallet/consolidate';
 import { formatElapsedText } from '../../wallet/durations';
 import type { SendStage } from '../../wallet/pipeline';
@@ -53,7 +54,7 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
   const t = useT();
   /** It belongs to the wallet that it was opened for. */
   const [token] = useState(activeWalletToken);
-  const [hold, setHold] = useState<(typeof HOLDS)[number]>('3');
+  const [hold, setHold] = useState<(typeof HOLDS)[number]>();
   const [run, setRun] = useState<Run>();
   const [error, setError] = useState('');
   /** The recovery phrase, once it is asked for. */
@@ -62,6 +63,7 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
   const notes = run?.notes ?? status.note_count ?? 0;
 
   async function start(): Promise<void> {
+    if (!hold) return;
     if (!token || !status.address) return setError(t('consolidateDialog.errNoAddress'));
     const note = (news: Partial<Run>) => setRun((before) => before && { ...before, ...news });
     setRun({ notes, passes: expectedPasses(notes, Number(hold)), startedAt: clock.now() });
@@ -103,8 +105,8 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
         <Button disabled={run !== undefined} onClick={onClose}>
           {t('consolidateDialog.cancel')}
         </Button>
-        <Button kind="primary" busy={run !== undefined} disabled={Number(hold) === notes} onClick={() => void start()}>
-          {t(run ? busyText(run.stage) : Number(hold) > notes ? 'consolidateDialog.addNotes' : 'consolidateDialog.combine')}
+        <Button kind="primary" busy={run !== undefined} disabled={!hold || Number(hold) === notes} onClick={() => void start()}>
+          {t(run ? busyText(run.stage) : hold && Number(hold) > notes ? 'consolidateDialog.addNotes' : 'consolidateDialog.combine')}
         </Button>
       </div>
     </>
@@ -131,6 +133,7 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
           disabled={run !== undefined}
         />
       </div>
+      {hold && Number(hold) !== notes && <Hint tone="warn">{t('noteCost.before', { fee: sompiText(highestFee(notes, Number(hold))) })}</Hint>}
       {seed !== undefined && !run && (
         <SeedTextArea
           label={t('consolidateDialog.seedLabel')}

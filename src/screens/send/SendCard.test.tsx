@@ -142,6 +142,21 @@ test('a payment that runs on behind the app lock is shown to whoever comes back,
   expect(page()).not.toContain('It could still go out until');
 });
 
+test('a payment link is read in the field, and an address with a wrong letter goes no further', async () => {
+  await open();
+  const type = (text: string) =>
+    happen(() => {
+      Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(field('Recipient'), text);
+      field('Recipient').dispatchEvent(new Event('input', { bubbles: true }));
+    });
+  await type(`${ben.address}?amount=2.5`);
+  expect([field('Recipient').value, field('Amount').value]).toEqual([ben.address, '2.5']);
+  await until(() => !button('Review payment').disabled && button('Save as contact') !== undefined);
+  await type(ben.address.replace(/.$/, (last) => (last === 'q' ? 'p' : 'q')));
+  await until(() => page().includes("doesn't look like a vesh: address"));
+  expect([button('Review payment').disabled, button('Save as contact')]).toEqual([true, undefined]);
+});
+
 test('hidden balances stay hidden', async () => {
   setBalancesHidden(true);
   await open(`${ben.address}?amount=150`);

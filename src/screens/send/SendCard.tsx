@@ -4,6 +4,7 @@ import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { serviceInUse } from '../../connection/serviceInUse';
 import { activeWalletToken } from '../../connection/walletTokens';
+import { isAddress } from '../../custody/signer';
 import '../../i18n/en/app-send';
 import '../../i18n/en/app-shell';
 import '../../i18n/en/modules';
@@ -12,6 +13,7 @@ import { clock } from '../../platform/clock';
 import { engineBusy } from '../../stores/engineBusy';
 import { draftOf, loadSendDraft, saveSendDraft } from '../../stores/sendDraft';
 import { sendKeyOf } from '../../stores/unknownSubmits';
+import { useIsAddress } from '../../stores/useIsAddress';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { later } from '../../ui/later';
@@ -66,7 +68,8 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const fee = feeRange(review?.order.feeSompi, status?.note_count, inParts);
   const error = payment?.outcome && payment.outcome.end !== 'sent' ? payment.outcome.message : '';
   const formId = useId();
-  const view = sendView(form, status, outflow);
+  const isRead = useIsAddress(form.to, statusNetwork(status));
+  const view = sendView(form, status, outflow, isRead === false);
   const payer = token && status?.address ? { token, address: status.address, network: statusNetwork(status) } : undefined;
   const typed = useTyped(view.order && payer && { order: view.order, payer });
   const takeAhead = useAhead(running || inParts ? undefined : (review ?? typed));
@@ -87,11 +90,14 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     if (outcome.end === 'fragmented') setTooLarge(sendKeyOf(order));
   }
   const clearError = () => forgetPayment(token);
-  function openReview(event: FormEvent): void {
+  async function openReview(event: FormEvent): Promise<void> {
     event.preventDefault();
-    if (!view.order || !payer) return;
+    const { order } = view;
+    if (!order || !payer) return;
+    // The field says what is wrong with it. A signer that cannot load says so when it is to sign.
+    if (!isRead && !(await isAddress(order.to, payer.network).catch(() => true))) return;
     clearError();
-    setReview({ order: view.order, payer, at: clock.now() });
+    setReview({ order, payer, at: clock.now() });
   }
   function pay(): void {
     if (!review) return;
@@ -141,7 +147,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
       >
         {alert}
         {seedPrompt && <div ref={typeHere}>{seedPrompt}</div>}
-        <form className="stack" id={formId} onSubmit={openReview}>
+        <form className="stack" id={formId} onSubmit={(event) => void openReview(event)}>
           <SendFormFields form={form} view={view} status={status} takesFocus={!seedPrompt} onChange={change} />
         </form>
       </Sheet>

@@ -11,7 +11,7 @@ import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import { AmountField } from '../../ui/AmountField';
 import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
-import { MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
+import { isVeshAddress, MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
 import { Hint, TextArea, TextField } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
 import { Notice } from '../../ui/Notice';
@@ -118,7 +118,10 @@ function Recipient({ form: { to, payeeName }, view, takesFocus, onChange }: Send
   const contact = useContact(to);
   const close = () => setOpened(undefined);
   // Another address has another name.
-  const changeAddress = (address: string) => onChange({ to: address, payeeName: undefined });
+  const changeAddress = (text: string) => {
+    const isLink = text.includes('?') && isVeshAddress(text.split('?')[0]!);
+    onChange(isLink ? readPaymentText(text) : { to: text, payeeName: undefined });
+  };
 
   async function paste(): Promise<void> {
     const clipboard = await readClipboardText();

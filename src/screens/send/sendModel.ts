@@ -52,8 +52,8 @@ export interface Message {
   values?: MessageValues;
 }
 
-/** `outflowTv`: whole coins that are on their way out. */
-export function sendView(form: SendForm, status: WalletStatus | undefined, outflowTv: number): SendView {
+/** `outflowTv`: whole coins that are on their way out. `isMistyped`: the address has a wrong checksum. */
+export function sendView(form: SendForm, status: WalletStatus | undefined, outflowTv: number, isMistyped = false): SendView {
   const [to, amount, customFee] = [form.to.trim(), typedSompi(form.amount), typedSompi(form.fee)];
   const budget = toSompi(spendableCoins(status)) - toSompi(outflowTv);
   const feeSompi = customFee > 0n ? Number(customFee) : undefined;
@@ -62,7 +62,7 @@ export function sendView(form: SendForm, status: WalletStatus | undefined, outfl
   const feeForAll = feeRange(feeSompi, notes, notes > MAX_INPUTS_PER_TX);
   const isOverBudget = amount > 0n && amount + fee.upTo > budget;
   const notReady = notReadyMessage(status);
-  const hasAddress = isVeshAddress(to);
+  const hasAddress = isVeshAddress(to) && !isMistyped;
   const isComplete = hasAddress && amount > 0n && !isOverBudget;
   return {
     hasAddress,

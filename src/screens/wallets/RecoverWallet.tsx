@@ -6,6 +6,7 @@ import { earliestBirthday } from '../../custody/birthdays';
 import '../../i18n/en/app-wallet';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { addWatchOnlyWallet } from '../../stores/watchOnly';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
@@ -106,7 +107,7 @@ function WatchInstead({ onBack }: { onBack: () => void }) {
   function submit(event: FormEvent): void {
     event.preventDefault();
     const found = readViewKeyText(text);
-    if (found) void run(() => addWatchOnlyWallet(found.key, found.birthday).then(() => location.reload()));
+    if (found) void run(() => addWatchOnlyWallet(found.key, found.birthday).then(reloadWhenIdle));
     else refuse(t('recoverWallet.errNotViewKey'));
   }
   return (

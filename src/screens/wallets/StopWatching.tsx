@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { eraseWallet } from '../../stores/eraseWallet';
 import { removeViewKey } from '../../stores/watchOnly';
 import { Button } from '../../ui/Button';
@@ -19,7 +20,7 @@ export function StopWatching() {
   async function stop(): Promise<void> {
     if (token) await eraseWallet(token);
     else removeViewKey();
-    location.reload();
+    await reloadWhenIdle();
   }
 
   if (!asking) {

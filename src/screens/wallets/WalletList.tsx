@@ -5,6 +5,7 @@ import { getWalletAccount } from '../../custody/accounts';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { changeWallet, eraseWallet } from '../../stores/eraseWallet';
 import { Button } from '../../ui/Button';
 import { ConfirmDialog } from '../../ui/ConfirmDialog';
@@ -25,7 +26,7 @@ export function WalletList() {
   const removing = useTask();
   const canAdd = canAddAccount();
   const busy = adding.busy || removing.busy;
-  const reload = () => location.reload();
+  const reload = () => void reloadWhenIdle();
 
   return (
     <div className="stack">

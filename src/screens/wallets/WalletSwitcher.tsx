@@ -4,6 +4,7 @@ import { getWalletAccount } from '../../custody/accounts';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { changeWallet } from '../../stores/eraseWallet';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
@@ -21,7 +22,7 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
   const known = useWallets();
   const unlisted: WalletRegistryEntry[] = active ? [{ token: active, label: t('walletSwitcher.defaultLabel'), address: '', base: '' }] : [];
   const canAdd = canAddAccount();
-  const reload = () => location.reload();
+  const reload = () => void reloadWhenIdle();
 
   function choose(token: string): void {
     if (token === active) return;

@@ -1,6 +1,7 @@
 import { type FormEvent, lazy, Suspense, useState } from 'react';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
+import { reloadWhenIdle } from '../../stores/engineBusy';
 import { isViewKey } from '../../stores/links';
 import { addWatchOnlyWallet } from '../../stores/watchOnly';
 import { Button } from '../../ui/Button';
@@ -37,7 +38,7 @@ export function WatchWallet({ onBack }: { onBack: () => void }) {
   }
   function open(): void {
     navigate('/', { replace: true }); // it may have been added in the settings
-    location.reload();
+    void reloadWhenIdle();
   }
   async function paste(): Promise<void> {
     const read = await readClipboardText();
