@@ -1,10 +1,11 @@
 import { type FormEvent, useState } from 'react';
-import '../../i18n/en/app-send';
 import { networkOfAddress } from '../../custody/deviceSeeds';
+import '../../i18n/en/app-send';
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
 import { type Contact, contactByAddress, initials, useContacts } from '../../stores/contacts';
 import { isVeshAddress, shortAddress } from '../../stores/paymentText';
+import { useIsAddress } from '../../stores/useIsAddress';
 import { Button } from '../../ui/Button';
 import { TextField } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';

@@ -8,8 +8,8 @@ import { SaveContactDialog } from './SaveContactDialog';
 import { SendFormFields } from '../send/SendForm';
 import { EMPTY_FORM, readPaymentText, type SendForm, sendView } from '../send/sendModel';
 
-const MARTA = `vesh:${'q'.repeat(75)}`;
-const BEN = `vesh:${'p'.repeat(75)}`;
+const MARTA = 'vesh:fsqk235m5kckpqva3a6snqn94hkhektkwya3gchsxcu3gmjylp3h635ymfx52j9v9dgscv2pqe08fac6';
+const BEN = 'vesh:4fpadezgk09ensa50u0007e7kpvnwxhyk0zls2ged5wn7dqdn7fute0yf7ndjxfmfgfje9x58se7p2l0';
 const nothing = () => {};
 
 const page = () => document.body.textContent;
@@ -68,7 +68,7 @@ test.for<[query: string, found: string[]]>([
   ['  ', ['Ben', 'Marta Keller', 'Vera']],
   ['ve', ['Vera', 'Ben', 'Marta Keller']], // every address begins so
   ['mart', ['Marta Keller']],
-  ['PPPP', ['Ben']],
+  ['4FPAD', ['Ben']],
   [' k', ['Marta Keller']],
   [' m', []],
 ])('who is found by "%s"', async ([query, found]) => {
