@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense, useEffect, useMemo, useState } from 'react';
 import '../i18n/en/pages';
+import { languageTag } from '../i18n/languages';
 import { useLanguage, useT } from '../i18n/translate';
 import { isOpenNetwork } from '../platform/privacyMode';
 import { Figure } from '../ui/Figure';
@@ -167,7 +168,8 @@ const newsOf = ({ block_hash, blueScore, txCount }: RecentBlock) => ({ hash: blo
 function useCountryName(): (code: string, name: string) => string {
   const language = useLanguage();
   return useMemo(() => {
-    const names = /^en|^mirror/.test(language) ? undefined : new Intl.DisplayNames(language, { type: 'region', fallback: 'none' });
+    const tag = languageTag(language);
+    const names = tag === 'en' ? undefined : new Intl.DisplayNames(tag, { type: 'region', fallback: 'none' });
     return (code, name) => (/^[A-Z]{2}$/.test(code) && names?.of(code)) || name;
   }, [language]);
 }

@@ -40,7 +40,8 @@ const text = () => document.body.textContent ?? '';
 /** What the page still does not say after a while. */
 async function missing(...parts: (string | RegExp)[]): Promise<(string | RegExp)[]> {
   const isMissing = (part: string | RegExp) => !(typeof part === 'string' ? text().includes(part) : part.test(text()));
-  for (let times = 0; times < 500 && parts.some(isMissing); times += 1) {
+  const isLoading = () => document.querySelector('.globe-wait') !== null;
+  for (let times = 0; times < 500 && (parts.some(isMissing) || isLoading()); times += 1) {
     await happen(() => new Promise((resolve) => setTimeout(resolve, 30)));
   }
   return parts.filter(isMissing);
@@ -112,7 +113,7 @@ test.for<[string, string, RegExp]>([
   ['an unknown block', '/explore/block/ab', /There is no such block\./],
   ['an address', `/explore/address/vesh%3A${'q'.repeat(80)}`, /No public balance or history.*VESH mainnet/],
   ['no address', '/explore/address/%E0%A4%A', /This is not a valid-looking VESH address\./],
-  ['another kind of thing', '/explore/foo/ab', /BlockDAG explorer/],
+  ['another kind of thing', '/explore/foo/ab', /23 nodes/],
 ])('%s', async ([, path, expected]) => {
   await open(path);
   expect(await missing(expected)).toEqual([]);

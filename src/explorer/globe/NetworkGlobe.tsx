@@ -56,11 +56,12 @@ export default function NetworkGlobe({ nodes, labels, activeId, onHover, onSelec
     return () => running?.stop();
   }, []);
 
-  const { tag, hold } = useNews(
-    blocks,
-    () => globe.current?.flash(),
-    () => globe.current?.isSeen() === true,
-  );
+  const line = useRef<HTMLParagraphElement>(null);
+  const tag = useNews(blocks, {
+    onBlock: () => globe.current?.flash(),
+    isSeen: () => globe.current?.isSeen() === true,
+    isHeld: () => line.current?.querySelector('button:is(:hover, :focus)') instanceof Element,
+  });
   return (
     <>
       <div className="globe-stage">
@@ -74,16 +75,12 @@ export default function NetworkGlobe({ nodes, labels, activeId, onHover, onSelec
           ))}
         </div>
       </div>
-      <p className="globe-read">
+      <p ref={line} className="globe-read">
         {children ??
           (tag?.hash ? (
             <>
               <LinkButton
                 data-diag="globe-block"
-                onPointerEnter={() => hold(true)}
-                onPointerLeave={() => hold(false)}
-                onFocus={() => hold(true)}
-                onBlur={() => hold(false)}
                 onClick={() => onNavigate(`/blocks/${encodeURIComponent(tag.hash!)}`)}
               >
                 <bdi className="num">{t(tag.text, tag.values)}</bdi>

@@ -19,24 +19,25 @@ const HELD_MS = 1_500;
 const SILENCE_MS = 7_000;
 const MOST_SEEN = 600;
 
-interface News {
-  tag: Tag | undefined;
-  /** Somebody points at the line, or has gone. */
-  hold: (held: boolean) => void;
+interface Surroundings {
+  /** New blocks have come. */
+  onBlock: () => void;
+  /** Whether somebody could read a quiet word now. */
+  isSeen: () => boolean;
+  /** Whether somebody points at the line. */
+  isHeld: () => boolean;
 }
 
-/** `onBlock`: new ones have come. `isSeen`: whether somebody could read a quiet word now. */
-export function useNews(blocks: readonly GlobeBlock[], onBlock: () => void, isSeen: () => boolean): News {
+export function useNews(blocks: readonly GlobeBlock[], surroundings: Surroundings): Tag | undefined {
   const [tag, setTag] = useState<Tag>();
-  const held = useRef(false);
   const past = useRef<{ seen: Set<string>; newest?: GlobeBlock; tagMs: number; blockTagMs: number }>({
     seen: new Set(),
     tagMs: -Infinity,
     blockTagMs: -Infinity,
   });
-  const asks = useRef({ onBlock, isSeen });
+  const around = useRef(surroundings);
   useEffect(() => {
-    asks.current = { onBlock, isSeen };
+    around.current = surroundings;
   });
 
   useEffect(() => {
@@ -50,8 +51,8 @@ export function useNews(blocks: readonly GlobeBlock[], onBlock: () => void, isSe
     if (isFirst || !newest) return;
 
     past.current.newest = newest;
-    asks.current.onBlock();
-    if (wantsNoMotion() || held.current || now - past.current.blockTagMs < BLOCK_MS) return;
+    around.current.onBlock();
+    if (wantsNoMotion() || around.current.isHeld() || now - past.current.blockTagMs < BLOCK_MS) return;
     past.current.blockTagMs = past.current.tagMs = now;
     setTag({ text: 'networkGlobe.blockTag', values: { blue: grouped(newest.blue), txs: newest.txs }, hash: newest.hash });
   }, [blocks]);
@@ -60,7 +61,8 @@ export function useNews(blocks: readonly GlobeBlock[], onBlock: () => void, isSe
     const left = new AbortController();
     const speak = () => {
       const now = clock.pageNow();
-      if (wantsNoMotion() || held.current || !asks.current.isSeen() || now - past.current.tagMs < SILENCE_MS) return;
+      const isBusy = around.current.isHeld() || now - past.current.tagMs < SILENCE_MS;
+      if (wantsNoMotion() || isBusy || !around.current.isSeen()) return;
       past.current.tagMs = now;
       const words = quietWords(past.current.newest);
       setTag(words[Math.floor(Math.random() * words.length)]);
@@ -74,14 +76,14 @@ export function useNews(blocks: readonly GlobeBlock[], onBlock: () => void, isSe
     const over = new AbortController();
     const remove = async () => {
       await clock.sleep(tag.hash ? BLOCK_MS : QUIET_MS, over.signal);
-      while (held.current && !over.signal.aborted) await clock.sleep(HELD_MS, over.signal);
+      while (around.current.isHeld() && !over.signal.aborted) await clock.sleep(HELD_MS, over.signal);
       if (!over.signal.aborted) setTag(undefined);
     };
     void remove();
     return () => over.abort();
   }, [tag]);
 
-  return { tag, hold: (isHeld) => void (held.current = isHeld) };
+  return tag;
 }
 
 function quietWords(newest: GlobeBlock | undefined): readonly Tag[] {
