@@ -17,6 +17,8 @@ export interface ControlActions {
   forget: (args: { token: string }) => void;
   /** Brings trouble to a route. Several for the same one take turns, the oldest first. */
   trouble: (args: Trouble) => void;
+  /** Brings trouble to the chat relay until another one is named; null ends it. */
+  relay: (args: { trouble: RelayTrouble | null }) => void;
   /** Ends all trouble. */
   clear: (args: Record<never, never>) => void;
   /** Has the desktop host find newer releases of node and bridge. Installing them ends it. */
@@ -48,6 +50,13 @@ export interface Trouble {
   /** Whether a replaced or broken answer comes before the route has done its work, which then stays undone, or after. */
   when?: 'before' | 'after';
 }
+
+/**
+ * "refuse": takes no event. "silent": keeps events, but tells nobody. "endless": never says that all stored events have
+ * been sent. "away": ends all connections, and takes no new one.
+ */
+export type RelayTrouble = (typeof RELAY_TROUBLES)[number];
+export const RELAY_TROUBLES = ['refuse', 'silent', 'endless', 'away'] as const;
 
 export type Control = <Name extends keyof ControlActions>(
   action: Name,

@@ -1,9 +1,10 @@
 // POST /control: what people and tests have the local network do.
 import { readAddress } from '../src/ledger/keys';
 import type { Bank } from './bank';
-import type { ControlActions } from './control';
+import { type ControlActions, RELAY_TROUBLES } from './control';
 import { countOf, objectOf, orRefuse, Refusal, type Routes, textOf, troubleOf, type Troubles } from './http';
 import type { Node } from './node';
+import type { Relay } from './relay';
 import type { DesktopHost } from './shell/desktop';
 import type { WalletService } from './walletService';
 
@@ -15,6 +16,7 @@ interface Controlled {
   service: WalletService;
   setRate: (blocksPerSecond: number) => void;
   troubles: Troubles;
+  relay: Relay;
   /** It opens after the network that it needs. */
   desktop: () => DesktopHost;
   folder: string;
@@ -22,7 +24,7 @@ interface Controlled {
 }
 
 export function controlRoute(controlled: Controlled): Routes[string] {
-  const { node, bank, service, setRate, troubles, desktop, folder, peers } = controlled;
+  const { node, bank, service, setRate, troubles, relay, desktop, folder, peers } = controlled;
   const actions: { [Name in keyof ControlActions]: (args: Record<string, unknown>) => unknown } = {
     blocks(args) {
       const count = countOf(args, 'count');
@@ -51,7 +53,16 @@ export function controlRoute(controlled: Controlled): Routes[string] {
     peers: (args) => void (peers.count = countOf(args, 'count')),
     forget: (args) => service.forget(textOf(args, 'token')),
     trouble: (args) => troubles.add(troubleOf(args)),
-    clear: () => troubles.clear(),
+    relay({ trouble }) {
+      const known = RELAY_TROUBLES.find((one) => one === trouble);
+      if (!known && trouble !== null) throw new Refusal(400, `"trouble" must be one of ${RELAY_TROUBLES.join(', ')}, or null.`);
+      relay.trouble = known ?? null;
+      if (known === 'away') relay.hangUp();
+    },
+    clear() {
+      troubles.clear();
+      relay.trouble = null;
+    },
     offerUpdates: () => desktop().offerUpdates(),
     logLines: (args) => desktop().writeLines(countOf(args, 'perSecond')),
     folder: () => ({ folder }),

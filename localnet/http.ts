@@ -2,6 +2,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { once } from 'node:events';
+import type { Duplex } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Trouble } from './control';
 
@@ -46,6 +47,9 @@ export class Refusal extends Error {
 /** By method and path, such as "GET /health" or "GET /files/*". An object is answered as JSON, nothing with 204. */
 export type Routes = Record<string, (call: Call) => unknown>;
 
+/** What answers web sockets, by path. Whoever has opened them ends them: a server that closes would wait for it. */
+export type Sockets = Record<string, (request: IncomingMessage, socket: Duplex, head: Buffer) => void>;
+
 export interface Server {
   port: number;
   origin: string;
@@ -84,12 +88,18 @@ export function under(base: string, routes: Routes): Routes {
 }
 
 /** Takes the next free port from `port` on, or fails when it may be no other; 0 for any. */
-export async function listen(port: number, routes: Routes, troubles: Troubles, { orNext = true } = {}): Promise<Server> {
+export async function listen(port: number, routes: Routes, troubles: Troubles, { orNext = true, sockets = {} as Sockets } = {}): Promise<Server> {
   const server = createServer((request, response) => {
     serve(request, response, routes, troubles).catch((error) => {
       if (!response.destroyed) console.error(error); // else the caller has gone
       response.destroy();
     });
+  });
+  server.on('upgrade', (request, socket, head) => {
+    const path = request.url!.split('?')[0]!;
+    const open = Object.hasOwn(sockets, path) ? sockets[path] : undefined;
+    if (open) open(request, socket, head);
+    else socket.destroy();
   });
   for (let wanted = port; ; wanted += 1) {
     try {

@@ -16,6 +16,7 @@ import { gatewayRoutes, mirrorRoutes } from './gateway';
 import { listen, Reply, type Routes, type Server, Troubles, under } from './http';
 import { Node } from './node';
 import { RecordLog } from './recordLog';
+import { Relay } from './relay';
 import { servicesRoutes } from './services';
 import { desktopShell } from './shell/desktop';
 import { phoneShell } from './shell/phone';
@@ -78,10 +79,12 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   const setRate = blockClock(node);
   setRate(blocksPerSecond);
   const troubles = new Troubles();
+  const chatLog = new RecordLog(join(folder, 'chat.log'));
+  const relay = new Relay(chatLog);
   const peers = { count: 23 };
   const wallet = walletRoutes(service, node);
   const routes: Routes = {
-    'POST /control': controlRoute({ node, bank, service, setRate, troubles, desktop: () => host, folder, peers }),
+    'POST /control': controlRoute({ node, bank, service, setRate, troubles, relay, desktop: () => host, folder, peers }),
     ...coinsRoutes(bank),
     ...under('/daemon', wallet),
     ...under('/chain-gateway', gatewayRoutes(node)),
@@ -101,7 +104,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   async function open(shell?: Shell): Promise<Server> {
     const wanted = port && port + servers.length;
     const all = { ...routes, ...shell?.routes, ...(site && siteRoutes(site, shell?.script, [NAMED_SITE, explorer.origin])) };
-    const server = await listen(wanted, all, troubles);
+    const server = await listen(wanted, all, troubles, { sockets: { '/chat-relay': relay.upgrade } });
     servers.push(server);
     if (shell) shells.push(shell);
     return server;
@@ -125,9 +128,11 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
     async stop() {
       setRate(0);
       await Promise.all(shells.map((shell) => shell.stop()));
+      relay.hangUp();
       await Promise.all([...servers, explorer].map((server) => server.close()));
       chainLog.close();
       walletLog.close();
+      chatLog.close();
       rmSync(join(folder, 'running'));
     },
   };
