@@ -23,6 +23,8 @@ export const settings = {
   chainMirrors: [address(import.meta.env.VITE_CHAIN_MIRROR), address(import.meta.env.VITE_CHAIN_FILES)].filter(Boolean),
   /** The network's public key, in hexadecimal: it signs those files. */
   networkKey: import.meta.env.VITE_NETWORK_KEY ?? '',
+  /** Where the chat's messages are kept and handed on: a relay of the public protocol, over a web socket. */
+  chatRelay: address(import.meta.env.VITE_CHAT_RELAY).replace(/^http/, 'ws'),
   /** Nodes that a phone's own wallet service may use (host:port), the first by default; and those of former releases. */
   publicNodes: list(import.meta.env.VITE_PUBLIC_NODES),
   formerPublicNodes: list(import.meta.env.VITE_FORMER_PUBLIC_NODES),

@@ -1,9 +1,14 @@
 // Gives folders what they need of those above them.
+import { forgetChatPubkey } from '../chat/ownKey';
 import { plugBrowserWallet } from '../connection/browserWallet';
 import { walletInBrowser } from '../engine/sync/mode';
+import { onStoredChange } from '../platform/storage';
 import { plugForget } from '../stores/forgetters';
 
 export function plugIn(): void {
   plugBrowserWallet(walletInBrowser);
+  plugForget(async (wallet) => (await import('../chat/forgetMessages')).forgetMessages(wallet));
+  // Each wallet has a chat key of its own.
+  onStoredChange((key) => key === 'wallet_token' && forgetChatPubkey());
   plugForget(async ({ address }) => (await import('../engine/sync/checkpoints')).forgetCheckpoints(address));
 }

@@ -1,8 +1,9 @@
 /** A wallet that leaves this device. */
 export interface LeavingWallet {
   token: string;
+  /** "" when it was never known. */
   address: string;
-  /** "" when the device holds none, or holds it sealed. */
+  /** "" when the device holds none, or the app is locked. */
   seed: string;
 }
 

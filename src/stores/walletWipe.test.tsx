@@ -83,7 +83,7 @@ describe('wiping a wallet', () => {
     await wipeWalletState(unknown);
     expect(left([`device_seed_${unknown}`])).toEqual([]);
     expect(left(keysOfAddress('vesh:one'))).toHaveLength(3);
-    expect(forgotten).toEqual([]);
+    expect(forgotten).toEqual([{ token: unknown, address: '', seed: SEED }]);
   });
 
   test('without a token clears what the chat kept for it, too', async () => {

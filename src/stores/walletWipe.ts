@@ -2,11 +2,11 @@
 import { cachedStatus } from '../connection/statusCache';
 import { everyKnownWallet, listWallets } from '../connection/walletRegistry';
 import { activeWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
-import { getDeviceSeed } from '../custody/deviceSeeds';
+import { readKeys } from '../custody/vault';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
-import { getStored, removeStored, storedKeys } from '../platform/storage';
+import { removeStored, storedKeys } from '../platform/storage';
 import { forgetInDatabases } from './forgetters';
 import { clearSession } from './links';
 import { forgetOpenPaymentsOf } from './openPayments';
@@ -43,9 +43,10 @@ export const WIPE_PREFIXES = [
 export async function wipeWalletState(given?: string): Promise<void> {
   const active = activeWalletToken() ?? 'default';
   const token = given || active;
-  const seed = token === active ? getDeviceSeed() : (getStored(`device_seed_${token}`) ?? '');
+  const seed = readKeys().get(token) ?? '';
   const address = walletAddressOf(token);
-  const isLast = address !== '' && !listWallets().some((other) => other.address === address && other.token !== token);
+  const isShared = address !== '' && listWallets().some((other) => other.address === address && other.token !== token);
+  const isLast = address !== '' && !isShared;
 
   const keys = [
     ...WIPE_PREFIXES.map((prefix) => prefix + token),
@@ -66,7 +67,7 @@ export async function wipeWalletState(given?: string): Promise<void> {
   if (token === active) leaveActiveWallet();
 
   const wallet = { token, address, seed };
-  await settled([forgetInKeychain(keys), ...(isLast ? forgetInDatabases(wallet) : [])]);
+  await settled([forgetInKeychain(keys), ...(isShared ? [] : forgetInDatabases(wallet))]);
 }
 
 function isKeyOfToken(key: string, token: string): boolean {

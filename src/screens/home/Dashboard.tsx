@@ -1,4 +1,6 @@
 import { lazy, Suspense, useState } from 'react';
+import { ChatKey } from '../../chat/ChatKey';
+import { relayUrl } from '../../chat/relayAddress';
 import { browserWallet } from '../../connection/browserWallet';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-shell';
@@ -73,6 +75,7 @@ export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent,
               {t('app.send')}
             </Button>
           )}
+          {relayUrl() && <ChatKey myAddress={status.address ?? undefined} onTip={isViewOnly ? undefined : onSendAnother} />}
         </div>
       </section>
       <WalletPanes

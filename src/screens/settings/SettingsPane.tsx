@@ -1,3 +1,6 @@
+import { lazy, Suspense } from 'react';
+import { chatEnabled } from '../../chat/chatSettings';
+import { relayUrl } from '../../chat/relayAddress';
 import { embeddedAvailable } from '../../connection/phoneServiceSettings';
 import { serviceInUse } from '../../connection/serviceInUse';
 import type { WalletStatus } from '../../connection/serviceRecords';
@@ -5,6 +8,7 @@ import { biometricUnlockEnabled } from '../../custody/fingerprintLink';
 import { appLockEnabled } from '../../custody/vault';
 import '../../i18n/en/app-settings';
 import '../../i18n/en/app-shell';
+import '../../i18n/en/chat';
 import '../../i18n/en/screens';
 import { useT } from '../../i18n/translate';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
@@ -37,12 +41,15 @@ import { StopWatching } from '../wallets/StopWatching';
 import { VaultSetting } from '../lock/VaultSetting';
 import { WalletList } from '../wallets/WalletList';
 
+const ChatSetting = lazy(async () => ({ default: (await import('../../chat/ChatSetting')).ChatSetting }));
+
 export function SettingsPane({ status }: { status: WalletStatus }) {
   const t = useT();
   const isWide = useWideLayout();
   const showsTokenField = useAccessTokenFieldShown();
   const isInBrowser = useStored(serviceInUse) === 'browser';
   const isViewOnly = useStored(isWatchOnlyWallet);
+  const isChatOn = useStored(chatEnabled);
   const walletCount = useStored(walletCountText);
   const accent = useStored(currentAccent);
   const appLock = useStored(appLockSummary);
@@ -107,6 +114,13 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
           {!isInBrowser && (
             <SettingsRow title={t('settingsPane.autoConsolidation')} summary={t(consolidation)}>
               <AutoConsolidationCard />
+            </SettingsRow>
+          )}
+          {relayUrl() && (
+            <SettingsRow title={t('app.chat')} summary={t(isChatOn ? 'settingsPane.on' : 'settingsPane.off')}>
+              <Suspense>
+                <ChatSetting />
+              </Suspense>
             </SettingsRow>
           )}
           <SettingsRow title={t('settingsPane.networkPrivacy')} summary={networkPrivacy}>

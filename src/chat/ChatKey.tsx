@@ -1,0 +1,85 @@
+// The way from the wallet's home to the chat, with what is new there.
+import ChevronRight from 'lucide-react/icons/chevron-right';
+import { lazy, Suspense, useCallback, useEffect, useState } from 'react';
+import '../i18n/en/chat';
+import { useLanguage, useT } from '../i18n/translate';
+import { useStored } from '../platform/useStored';
+import { Icon } from '../ui/Icon';
+import { useToast } from '../ui/Toasts';
+import { chatEnabled, lastSeen, seenWraps } from './chatSettings';
+import { chatPubkey } from './ownKey';
+import { defaultRooms as defaultChatRooms } from './rooms';
+
+const load = {
+  chat: async () => ({ default: (await import('./ChatScreen')).ChatScreen }),
+  consent: async () => ({ default: (await import('./ChatConsent')).ChatConsent }),
+};
+const ChatScreen = lazy(load.chat);
+const ChatConsent = lazy(load.consent);
+
+interface ChatKeyProps {
+  myAddress: string | undefined;
+  /** Opens the send form with this address; undefined for a wallet that cannot pay. */
+  onTip: ((address: string) => void) | undefined;
+}
+
+export function ChatKey({ myAddress, onTip }: ChatKeyProps) {
+  const t = useT();
+  const on = useStored(chatEnabled);
+  const toasts = useToast();
+  const [open, setOpen] = useState<keyof typeof load>();
+  const unread = useUnread(on && !open);
+  const state = unread > 0 ? t('app.chatUnread', { n: unread }) : t(on ? 'app.chatOpen' : 'app.chatOff');
+  const close = () => setOpen(undefined);
+  async function show(screen: keyof typeof load): Promise<void> {
+    try {
+      await load[screen]();
+      setOpen(screen);
+    } catch {
+      toasts.show('bad', t('chat.disconnected'), t('chat.disconnectedHint'));
+    }
+  }
+  return (
+    <>
+      <button type="button" className="row" aria-label={`${t('app.chatAria')}: ${state}`} data-diag="chat" onClick={() => void show(on ? 'chat' : 'consent')}>
+        <span>{t('app.chat')}</span>
+        <span className="value">{state}</span>
+        <Icon of={ChevronRight} turns />
+      </button>
+      <Suspense>
+        {open === 'chat' && <ChatScreen onClose={close} onTip={onTip} myAddress={myAddress} />}
+        {open === 'consent' && <ChatConsent onEnable={() => void show('chat')} onClose={close} />}
+      </Suspense>
+    </>
+  );
+}
+
+/** Counted anew when the page is looked at again. */
+function useUnread(counts: boolean): number {
+  const language = useLanguage();
+  const [unread, setUnread] = useState(0);
+  const count = useCallback(
+    async (isOver: () => boolean) => {
+      const { countUnread } = await import('./unread');
+      const query = { rooms: defaultChatRooms(language), since: lastSeen, mine: chatPubkey(), seenWraps: seenWraps() };
+      const { rooms, dms } = await countUnread(query);
+      if (!isOver()) setUnread(rooms + dms);
+    },
+    [language],
+  );
+  useEffect(() => {
+    if (!counts) return undefined;
+    let over = false;
+    const look = () => {
+      // Without the code nothing is counted; the next look tries again.
+      if (document.visibilityState === 'visible') count(() => over).catch(() => {});
+    };
+    look();
+    document.addEventListener('visibilitychange', look);
+    return () => {
+      over = true;
+      document.removeEventListener('visibilitychange', look);
+    };
+  }, [counts, count]);
+  return counts ? unread : 0;
+}

@@ -1,0 +1,87 @@
+// Direct messages: the list of conversations, and one of them.
+import { useEffect } from 'react';
+import { useT } from '../i18n/translate';
+import { classes } from '../ui/classes';
+import { Empty } from '../ui/Empty';
+import { LinkButton } from '../ui/LinkButton';
+import { Rows } from '../ui/Rows';
+import { Face, FaceButton, PersonName } from './Face';
+import { Note, shortText } from './Note';
+import { formatChatDate } from './noteText';
+import type { ChatSession } from './session';
+import { useStickyScroll } from './stickyScroll';
+
+export function Conversations({ session }: { session: ChatSession }) {
+  const t = useT();
+  useEffect(() => session.dms.markSeen());
+  const conversations = session.dms.list();
+  return (
+    <div className="chat-scroll">
+      <div className="chat-list chat-top">
+        {conversations.length === 0 ? (
+          <Empty>
+            <p>
+              <b>{t('chat.dm.none')}</b>
+            </p>
+            <p className="note">{t('chat.dm.note')}</p>
+          </Empty>
+        ) : (
+          <Rows>
+            {conversations.map(({ peer, last }) => {
+              const person = session.people.personOf(peer);
+              return (
+                <button key={peer} type="button" className="row" onClick={() => session.openConversation(peer)}>
+                  <Face person={person} />
+                  <span>
+                    <PersonName person={person} />
+                    <small dir="auto">{shortText(last?.content ?? '')}</small>
+                  </span>
+                  {last && <span className="value">{formatChatDate(last.created_at)}</span>}
+                </button>
+              );
+            })}
+          </Rows>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface ConversationProps {
+  session: ChatSession;
+  peer: string;
+  onProfile: (pubkey: string) => void;
+}
+
+export function Conversation({ session, peer, onProfile }: ConversationProps) {
+  const t = useT();
+  const scroll = useStickyScroll(session.posted);
+  useEffect(() => session.dms.markSeen());
+  const person = session.people.personOf(peer);
+  const messages = session.conversation(peer);
+  return (
+    <div className="chat-scroll" ref={scroll.list} onScroll={scroll.follow}>
+      <div className="chat-list">
+        <p className="note">{t('chat.dm.note')}</p>
+        {messages.map((message, place) => {
+          const mine = message.mine === true;
+          const first = messages[place - 1]?.mine !== message.mine;
+          const { delivery, unsentId } = message;
+          return (
+            <article
+              key={message.id}
+              className={classes('say', first && 'say-first', mine && 'say-mine', delivery && `say-${delivery}`)}
+            >
+              {first && !mine && <FaceButton person={person} onClick={() => onProfile(peer)} />}
+              <Note note={message} mine={false}>
+                {delivery === 'failed' && unsentId && (
+                  <LinkButton onClick={() => session.retryDm(unsentId)}>{t('chat.tryAgain')}</LinkButton>
+                )}
+              </Note>
+            </article>
+          );
+        })}
+      </div>
+    </div>
+  );
+}

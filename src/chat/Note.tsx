@@ -1,0 +1,101 @@
+import CheckCheck from 'lucide-react/icons/check-check';
+import Check from 'lucide-react/icons/check';
+import type { ReactNode } from 'react';
+import { useT } from '../i18n/translate';
+import { ErrorText } from '../ui/Field';
+import { Icon } from '../ui/Icon';
+import type { ChatEvent } from './events';
+import { hueStyle, PersonName } from './Face';
+import './Note.css';
+import { formatChatTime, isEmojiOnly, textDirection, textRuns } from './noteText';
+import type { ChatPerson } from './people';
+import type { Delivery, Reactions } from './session';
+
+/** A plain like; other clients write it so, too. */
+export const LIKE = '+';
+export const reactionText = (content: string) => (content === LIKE ? '👍' : content);
+
+interface NoteProps {
+  note: Pick<ChatEvent, 'content' | 'created_at'>;
+  /** Above the text; only where a turn of somebody else begins. */
+  author?: ChatPerson | undefined;
+  /** What is answered. */
+  quote?: ReactNode;
+  mine: boolean;
+  delivery?: Delivery;
+  /** Below the text. */
+  children?: ReactNode;
+}
+
+/** What somebody has said. */
+export function Note({ note, author, quote, mine, delivery, children }: NoteProps) {
+  const t = useT();
+  return (
+    <div className="text">
+      {author && (
+        <button type="button" className="who" style={hueStyle(author)} data-profile={author.pubkey}>
+          <PersonName person={author} />
+        </button>
+      )}
+      {quote}
+      <p className={isEmojiOnly(note.content) ? 'big' : undefined} dir={textDirection(note.content)}>
+        <NoteText text={note.content} />
+        {/* The way to the menu for those who cannot tap the note. */}
+        <button type="button" className="when" aria-haspopup="dialog">
+          <time>{formatChatTime(note.created_at)}</time>
+        </button>
+        {mine && delivery !== 'failed' && (
+          <span className="ticks" {...(delivery && { role: 'img', 'aria-label': t('chat.sending') })}>
+            {' '}
+            <Icon of={delivery ? Check : CheckCheck} />
+          </span>
+        )}
+      </p>
+      {delivery === 'failed' && !children && <ErrorText>{t('chat.failedTap')}</ErrorText>}
+      {children}
+    </div>
+  );
+}
+
+function NoteText({ text }: { text: string }) {
+  return textRuns(text).map((run, place) =>
+    run.link ? (
+      <a key={place} className="chat-link" href={run.text} target="_blank" rel="noopener noreferrer nofollow ugc">
+        {run.text}
+      </a>
+    ) : (
+      run.text
+    ),
+  );
+}
+
+export function NoteReactions({ reactions, me }: { reactions: Reactions; me: string }) {
+  return (
+    <div className="reacts">
+      {[...reactions].map(([content, people]) => (
+        <button key={content} type="button" aria-pressed={people.has(me)} data-react={content}>
+          <span className="emoji">{reactionText(content)}</span> {people.size}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface QuoteProps {
+  author: ChatPerson;
+  note: ChatEvent;
+}
+
+/** Leads to what it quotes. */
+export function Quote({ author, note }: QuoteProps) {
+  const t = useT();
+  return (
+    <button type="button" className="quote" data-quote={note.id}>
+      <b dir="auto">{author.name ?? t('chat.anon')}</b>
+      <span dir={textDirection(note.content)}>{shortText(note.content)}</span>
+    </button>
+  );
+}
+
+/** More than two lines are never shown. */
+export const shortText = (text: string) => text.slice(0, 300);

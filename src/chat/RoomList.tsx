@@ -1,0 +1,217 @@
+// The notes of a room. Only the newest are drawn; earlier ones come when the reader gets to them.
+import ArrowDown from 'lucide-react/icons/arrow-down';
+import ThumbsUp from 'lucide-react/icons/thumbs-up';
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useT } from '../i18n/translate';
+import { Button } from '../ui/Button';
+import { classes } from '../ui/classes';
+import { Empty } from '../ui/Empty';
+import { Icon } from '../ui/Icon';
+import { IconButton } from '../ui/IconButton';
+import { Lamp } from '../ui/Lamp';
+import { LinkButton } from '../ui/LinkButton';
+import { type ChatEvent, firstTag } from './events';
+import { FaceButton } from './Face';
+import { LIKE, Note, NoteReactions, Quote } from './Note';
+import { useNotePresses } from './notePresses';
+import { dayLabel } from './noteText';
+import type { ChatPerson } from './people';
+import './RoomList.css';
+import { listRows } from './rowsModel';
+import type { ChatSession, Delivery, Reactions } from './session';
+import { useStickyScroll } from './stickyScroll';
+
+const RENDER_WINDOW = 40;
+const LOAD_EARLIER_PX = 260;
+
+interface RoomListProps {
+  session: ChatSession;
+  onMenu: (id: string, bubble: HTMLElement) => void;
+  onReply: (id: string) => void;
+  onProfile: (pubkey: string) => void;
+}
+
+export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps) {
+  const t = useT();
+  const notes = session.notes();
+  const [drawn, setDrawn] = useState({ count: RENDER_WINDOW, newest: notes.at(-1)?.id });
+  const scroll = useStickyScroll(session.posted);
+  const isPlaced = useRef(false);
+
+  const newest = notes.at(-1)?.id;
+  if (newest !== drawn.newest) {
+    // Who reads earlier notes keeps them in view while new ones come.
+    const before = notes.findIndex(({ id }) => id === drawn.newest);
+    const fresh = scroll.sticks || before < 0 ? 0 : notes.length - 1 - before;
+    setDrawn({ count: drawn.count + fresh, newest });
+  }
+  const rows = listRows(notes.slice(-drawn.count), session.me, session.unreadSince);
+  const showsAll = drawn.count >= notes.length;
+
+  /** Once for each opening: to where the unread ones begin. */
+  useLayoutEffect(() => {
+    if (isPlaced.current || rows.length === 0) return;
+    isPlaced.current = true;
+    const rule = scroll.list.current?.querySelector('.rule-new');
+    if (rule) scroll.bringToTop(rule);
+  });
+  useEffect(() => {
+    if (scroll.sticks && isPlaced.current) session.seeNewest();
+    session.askForProfiles();
+  });
+
+  function loadEarlier(): void {
+    scroll.keepPlace();
+    setDrawn(({ count, ...rest }) => ({ ...rest, count: Math.min(count, notes.length) + RENDER_WINDOW }));
+    void session.loadEarlier();
+  }
+
+  function jumpTo(id: string): void {
+    const place = notes.findIndex((note) => note.id === id);
+    if (place < 0) return;
+    setDrawn(({ count, ...rest }) => ({ ...rest, count: Math.max(count, notes.length - place + RENDER_WINDOW) }));
+    // Drawn by then, if it was not.
+    requestAnimationFrame(() => requestAnimationFrame(() => scroll.flash(`[data-mid="${CSS.escape(id)}"]`)));
+  }
+
+  function tap(id: string, bubble: HTMLElement, target: Element): void {
+    const data = (name: string) => target.closest<HTMLElement>(`[data-${name}]`)?.dataset[name];
+    const note = session.note(id);
+    const [reaction, quote, person] = [data('react'), data('quote'), data('profile')];
+    if (reaction !== undefined && note) void session.react(note, reaction);
+    else if (quote !== undefined) jumpTo(quote);
+    else if (person !== undefined) onProfile(person);
+    else if (!target.closest('.chat-link')) onMenu(id, bubble);
+  }
+
+  const presses = useNotePresses({ onMenu, onReply, onTap: tap });
+  const unseen = session.unseenNotes();
+  return (
+    <div
+      className="chat-scroll"
+      role="presentation"
+      ref={scroll.list}
+      onScroll={({ currentTarget }) => {
+        scroll.follow();
+        if (currentTarget.scrollTop < LOAD_EARLIER_PX && !showsAll && !scroll.isKeepingPlace()) loadEarlier();
+      }}
+      {...presses}
+    >
+      <div className="chat-list">
+        {showsAll ? (
+          <p className="note">{t('chat.intro')}</p>
+        ) : (
+          <div>
+            <LinkButton onClick={loadEarlier}>{t('chat.earlier')}</LinkButton>
+          </div>
+        )}
+        {rows.length === 0 && <NothingHere session={session} />}
+        {rows.map(({ note, newDay, firstOfTurn, firstUnread }) => {
+          const parent = session.note(firstTag(note, 'e'));
+          return (
+            <MessageRow
+              key={note.id}
+              note={note}
+              author={session.people.personOf(note.pubkey)}
+              me={session.me}
+              canWrite={session.hasSeed}
+              delivery={session.deliveryOf(note.id)}
+              day={newDay ? dayLabel(note.created_at, t('chat.today'), t('chat.yesterday')) : undefined}
+              firstOfTurn={firstOfTurn}
+              firstUnread={firstUnread}
+              parent={parent}
+              parentAuthor={parent && session.people.personOf(parent.pubkey)}
+              reactions={session.reactionsTo(note.id)}
+            />
+          );
+        })}
+        {!scroll.sticks && (
+          <button type="button" className="latest" aria-label={t('chat.jumpLatest')} title={t('chat.jumpLatest')} onClick={scroll.toBottom}>
+            {unseen > 0 && <em data-new={unseen} />}
+            <Icon of={ArrowDown} />
+          </button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface MessageRowProps {
+  note: ChatEvent;
+  author: ChatPerson;
+  me: string;
+  canWrite: boolean;
+  delivery: Delivery;
+  /** A day begins with it. */
+  day: string | undefined;
+  firstOfTurn: boolean;
+  firstUnread: boolean;
+  parent: ChatEvent | undefined;
+  parentAuthor: ChatPerson | undefined;
+  reactions: Reactions | undefined;
+}
+
+/** Drawn again only when something about it has changed. */
+const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  const { note, author, me, canWrite, delivery, day, firstOfTurn, firstUnread, parent, parentAuthor, reactions } = props;
+  const t = useT();
+  const mine = note.pubkey === me;
+  const showsAuthor = firstOfTurn && !mine;
+  return (
+    <>
+      {day && <p className="rule">{day}</p>}
+      {firstUnread && (
+        <p className="rule rule-new">
+          <Lamp />
+          {t('chat.newMessages')}
+        </p>
+      )}
+      <article
+        className={classes('say', firstOfTurn && 'say-first', mine && 'say-mine', delivery && `say-${delivery}`)}
+        data-mid={note.id}
+      >
+        {showsAuthor && <FaceButton person={author} />}
+        <Note
+          note={note}
+          author={showsAuthor ? author : undefined}
+          quote={parent && parentAuthor && <Quote note={parent} author={parentAuthor} />}
+          mine={mine}
+          delivery={delivery}
+        >
+          {reactions && <NoteReactions reactions={reactions} me={me} />}
+        </Note>
+        {canWrite && !mine && <IconButton className="quick" icon={ThumbsUp} label={t('chat.actions.react')} data-react={LIKE} />}
+      </article>
+    </>
+  );
+});
+
+function NothingHere({ session }: { session: ChatSession }) {
+  const t = useT();
+  const { connection } = session;
+  if (connection === 'live') {
+    return (
+      <Empty>
+        <p>
+          <b>{t('chat.empty')}</b>
+        </p>
+        <p className="note">{t('chat.emptyHint')}</p>
+      </Empty>
+    );
+  }
+  const isLost = connection === 'offline' || connection === 'error';
+  const text = isLost ? 'chat.disconnected' : connection === 'blocked' ? 'chat.torBlocked' : 'chat.connecting';
+  return (
+    <Empty>
+      <p>
+        <b>{t(text)}</b>
+      </p>
+      {isLost && (
+        <>
+          <p className="note">{t('chat.disconnectedHint')}</p>
+          <Button onClick={() => session.reconnect()}>{t('chat.tryAgain')}</Button>
+        </>
+      )}
+    </Empty>
+  );
+}

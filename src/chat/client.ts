@@ -1,0 +1,278 @@
+// The chat's one connection to its relay: a web socket with the public relay protocol (NIP-01). It comes back by itself,
+// and hands on only what is signed.
+import { clock } from '../platform/clock';
+import {
+  type ChatEvent,
+  frameOf,
+  KIND_GIFT_WRAP,
+  KIND_NOTE,
+  KIND_PROFILE,
+  KIND_REACTION,
+  saneEvent,
+  WEEK_S,
+} from './events';
+import { type ChatKeyModule, ensureChatEngine } from './keys';
+import { onTorChange, relayReachable, relayUrl } from './relayAddress';
+
+export type ChatConnectionState = 'offline' | 'connecting' | 'live' | 'error' | 'blocked';
+
+/** "unclear": the relay may have it, but has not said so. */
+export type AckOutcome = 'accepted' | 'refused' | 'unclear';
+
+export const ACK_TIMEOUT_MS = 10_000;
+/** The envelopes of direct messages are dated up to two days back. */
+const WRAP_BACKDATING_S = 172_800;
+const MOST_AUTHORS = 500;
+/** A room brings its people one after another: they are asked about together. */
+const COLLECT_PROFILES_MS = 200;
+/** So many signatures are checked at a time; what the user does need not wait for all of them. */
+const CHECKED_AT_ONCE = 25;
+const MOST_REMEMBERED = 5_000;
+
+/** What the relay is asked for: one subscription of each kind at a time. */
+type Subscription = 'room' | 'reactions' | 'older' | 'profiles' | 'dms' | 'peek';
+
+interface ChatClientEvents {
+  onEvent: (event: ChatEvent) => void;
+  onState: (state: ChatConnectionState) => void;
+  /** What became of a published event: the relay's word, or the lack of one. */
+  onAck: (id: string, outcome: AckOutcome) => void;
+  /** All notes that the relay had stored of the open room have been handed on. */
+  onCaughtUp: () => void;
+  /** Seconds: from when on the notes of a room are wanted; 0 when it is new. */
+  sinceFor: (room: string) => Promise<number>;
+}
+
+type Received = { event: ChatEvent; text: string } | { caughtUp: true };
+
+export class ChatClient {
+  readonly #on: ChatClientEvents;
+  #room: string;
+  #socket: WebSocket | undefined;
+  #closed = false;
+  /** The Tor modes forbid it. */
+  #blocked = false;
+  /** Attempts since the last connection. */
+  #attempts = 0;
+  #retry = new AbortController();
+  readonly #awaitingAck = new Map<string, AbortController>();
+  /** Authors whose profiles are followed, the newest last. */
+  readonly #asked = new Set<string>();
+  #collecting = false;
+  #engine: Promise<ChatKeyModule> | undefined;
+  readonly #received: Received[] = [];
+  #checking = false;
+  /** Questions for the notes of a room that the relay has not answered whole: only the last one is about the open room. */
+  #unanswered = 0;
+  /** By their whole text: after an interruption the relay sends them all again. */
+  readonly #verified = new Set<string>();
+  #stopWatchingTor: (() => void) | undefined;
+
+  constructor(room: string, on: ChatClientEvents) {
+    this.#room = room;
+    this.#on = on;
+  }
+
+  get live(): boolean {
+    return this.#socket?.readyState === WebSocket.OPEN;
+  }
+
+  /** At once, also while it waits for the next attempt. */
+  connect(): void {
+    if (this.#closed) return;
+    this.#stopWatchingTor ??= onTorChange(() => this.#followPrivacy());
+    this.#retry.abort();
+    this.#drop();
+    this.#blocked = !relayReachable();
+    if (this.#blocked) {
+      this.#on.onState('blocked');
+      return;
+    }
+    this.#on.onState('connecting');
+    let socket: WebSocket;
+    try {
+      socket = new WebSocket(relayUrl());
+    } catch {
+      this.#on.onState('error'); // a setting that is no address
+      this.#scheduleRetry();
+      return;
+    }
+    this.#socket = socket;
+    const whileCurrent = (work: (message: MessageEvent) => void) => (event: Event) => {
+      if (this.#socket === socket) work(event as MessageEvent);
+    };
+    socket.addEventListener('open', whileCurrent(() => this.#open()));
+    socket.addEventListener('message', whileCurrent(({ data }) => this.#hear(String(data))));
+    socket.addEventListener('error', whileCurrent(() => this.#on.onState('error')));
+    socket.addEventListener(
+      'close',
+      whileCurrent(() => {
+        this.#drop();
+        this.#on.onState('offline');
+        this.#scheduleRetry();
+      }),
+    );
+  }
+
+  /** For good. */
+  close(): void {
+    this.#closed = true;
+    this.#retry.abort();
+    this.#stopWatchingTor?.();
+    this.#drop();
+  }
+
+  setRoom(room: string): void {
+    if (room === this.#room) return;
+    this.#room = room;
+    void this.#subscribeRoom();
+  }
+
+  /** Notes of that time and before. */
+  requestOlder(until: number, limit = 100): void {
+    if (until > 0) this.#request('older', { kinds: [KIND_NOTE], '#t': [this.#room], until, limit });
+  }
+
+  /** What is new in rooms that are not open. */
+  subscribePeek(rooms: readonly string[], since: number): void {
+    if (rooms.length > 0) this.#request('peek', { kinds: [KIND_NOTE], '#t': rooms, since, limit: 200 });
+  }
+
+  subscribeDms(pubkey: string, since = 0): void {
+    const from = since > 0 && { since: Math.max(0, since - WRAP_BACKDATING_S) };
+    this.#request('dms', { kinds: [KIND_GIFT_WRAP], '#p': [pubkey], ...from, limit: 500 });
+  }
+
+  /** Asks about those that it has not asked about before. */
+  requestProfiles(pubkeys: readonly string[]): void {
+    const fresh = pubkeys.filter((key) => !this.#asked.has(key));
+    if (fresh.length === 0 || !this.live) return;
+    for (const key of fresh) this.#asked.add(key);
+    if (this.#collecting) return;
+    this.#collecting = true;
+    void clock.sleep(COLLECT_PROFILES_MS).then(() => {
+      this.#collecting = false;
+      this.#subscribeProfiles();
+    });
+  }
+
+  /** Sends a signed event. With its id, `onAck` tells what became of it. Fails when there is no connection. */
+  publish(eventJson: string, id?: string): void {
+    this.#followPrivacy();
+    if (!this.live) throw new Error('offline');
+    this.#socket!.send(`["EVENT",${eventJson}]`);
+    if (!id) return;
+    this.#awaitingAck.get(id)?.abort();
+    const wait = new AbortController();
+    this.#awaitingAck.set(id, wait);
+    void clock.sleep(ACK_TIMEOUT_MS, wait.signal).then(() => {
+      if (!wait.signal.aborted) this.#settle(id, 'unclear');
+    });
+  }
+
+  #open(): void {
+    this.#attempts = 0;
+    this.#unanswered = 0;
+    this.#engine = ensureChatEngine();
+    this.#engine.catch(() => {}); // said when the first event comes
+    this.#on.onState('live');
+    void this.#subscribeRoom();
+    this.#subscribeProfiles();
+  }
+
+  async #subscribeRoom(): Promise<void> {
+    const room = this.#room;
+    const since = await this.#on.sinceFor(room);
+    if (room !== this.#room) return; // another one was opened meanwhile
+    const window = Math.floor(clock.now() / 1_000) - WEEK_S;
+    if (this.live) this.#unanswered += 1;
+    this.#request('room', { kinds: [KIND_NOTE], '#t': [room], since: Math.max(since, window), limit: 200 });
+    this.#request('reactions', { kinds: [KIND_REACTION], '#t': [room], since: window, limit: 500 });
+  }
+
+  #subscribeProfiles(): void {
+    const authors = [...this.#asked].reverse().slice(0, MOST_AUTHORS);
+    if (authors.length > 0) this.#request('profiles', { kinds: [KIND_PROFILE], authors });
+  }
+
+  /** Without a connection nothing happens: whoever needs it asks again when there is one. */
+  #request(subscription: Subscription, filter: object): void {
+    this.#followPrivacy();
+    if (this.live) this.#socket!.send(JSON.stringify(['REQ', subscription, filter]));
+  }
+
+  #hear(text: string): void {
+    const [kind, name, ...rest] = frameOf(text);
+    if (kind === 'OK' && typeof name === 'string') {
+      const hasIt = rest[0] === true || String(rest[1]).startsWith('duplicate:');
+      this.#settle(name, hasIt ? 'accepted' : 'refused');
+    } else if (kind === 'EVENT') {
+      const event = saneEvent(rest[0]);
+      if (event) this.#queue({ event, text: JSON.stringify(event) });
+    } else if (kind === 'EOSE' && name === 'room') {
+      this.#unanswered -= 1;
+      if (this.#unanswered === 0) this.#queue({ caughtUp: true });
+    }
+  }
+
+  #queue(received: Received): void {
+    this.#received.push(received);
+    if (this.#checking) return;
+    this.#checking = true;
+    void this.#check().finally(() => (this.#checking = false));
+  }
+
+  /** Hands on what is signed, in the order in which it came. */
+  async #check(): Promise<void> {
+    while (this.#received.length > 0) {
+      const next = this.#received.splice(0, CHECKED_AT_ONCE);
+      const good = await Promise.all(next.map(async (one) => 'caughtUp' in one || this.#isSigned(one.text)));
+      if (this.#closed) return;
+      next.forEach((one, place) => {
+        if (!good[place]) return;
+        if ('caughtUp' in one) this.#on.onCaughtUp();
+        else this.#on.onEvent(one.event);
+      });
+    }
+  }
+
+  async #isSigned(text: string): Promise<boolean> {
+    if (this.#verified.has(text)) return true;
+    try {
+      const isSigned = await (await this.#engine)!.verify_chat_event(text);
+      if (isSigned && this.#verified.size < MOST_REMEMBERED) this.#verified.add(text);
+      return isSigned;
+    } catch {
+      return false; // nothing can be checked; the screen says that the module is missing
+    }
+  }
+
+  #settle(id: string, outcome: AckOutcome): void {
+    this.#awaitingAck.get(id)?.abort();
+    this.#awaitingAck.delete(id);
+    this.#on.onAck(id, outcome);
+  }
+
+  /** A connection that is open when Tor is turned on ends; it comes back when Tor is turned off. */
+  #followPrivacy(): void {
+    if (this.#blocked === relayReachable()) this.connect();
+  }
+
+  /** Whoever waits for an answer on this socket gets none: what was sent may have arrived all the same. */
+  #drop(): void {
+    const socket = this.#socket;
+    this.#socket = undefined;
+    socket?.close();
+    for (const id of this.#awaitingAck.keys()) this.#settle(id, 'unclear');
+  }
+
+  #scheduleRetry(): void {
+    const delayMs = Math.min(30_000, 1_000 * 2 ** Math.min(this.#attempts, 5));
+    this.#attempts += 1;
+    this.#retry = new AbortController();
+    const { signal } = this.#retry;
+    void clock.sleep(delayMs, signal).then(() => {
+      if (!signal.aborted) this.connect();
+    });
+  }
+}

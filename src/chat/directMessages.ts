@@ -1,0 +1,156 @@
+// Private conversations of the open chat. The relay holds them sealed; this device keeps them opened.
+import { clock } from '../platform/clock';
+import { randomHex } from '../platform/random';
+import { loadSentDms, recordSentDm } from '../stores/sentDms';
+import { addSeenWraps, mutedKeys, seenWraps } from './chatSettings';
+import { beginUse, type DmRecord, dmsKey, importDmLog, loadDmsByPeer, resumePoint, saveDm, setResumePoint } from './chatStore';
+import type { ChatEvent } from './events';
+import { ensureChatEngine } from './keys';
+import { type UnsentDm, unsentDms } from './unsent';
+
+export type DmEntry = Pick<DmRecord, 'id' | 'sender' | 'content' | 'created_at' | 'mine'>;
+
+interface DirectMessagesOptions {
+  /** Of the wallet, "" without one. */
+  token: string;
+  seed: () => string;
+  isClosed: () => boolean;
+  onChange: () => void;
+}
+
+export class DirectMessages {
+  /** The own public key, "" until it is known. */
+  me = '';
+  readonly #options: DirectMessagesOptions;
+  /** By the peer's public key, the oldest message first. Another list after each change. */
+  readonly #conversations = new Map<string, readonly DmEntry[]>();
+  /** Envelopes of this session, and what is still to be opened. */
+  readonly #wraps = new Map<string, ChatEvent>();
+  readonly #sealed: ChatEvent[] = [];
+  readonly #seen = new Set(seenWraps());
+  #opening = false;
+
+  constructor(options: DirectMessagesOptions) {
+    this.#options = options;
+    for (const [peer, dms] of loadSentDms(options.token)) {
+      this.#conversations.set(
+        peer,
+        dms.map((dm) => ({ ...dm, sender: '', mine: true })),
+      );
+    }
+  }
+
+  /** The newest first. Muting somebody hides these, too. */
+  list(): readonly { peer: string; last: DmEntry | undefined }[] {
+    const muted = new Set(mutedKeys());
+    return [...this.#conversations]
+      .filter(([peer]) => !muted.has(peer))
+      .map(([peer, entries]) => ({ peer, last: entries.at(-1) }))
+      .sort((a, b) => (b.last?.created_at ?? 0) - (a.last?.created_at ?? 0));
+  }
+
+  with(peer: string): readonly DmEntry[] {
+    return this.#conversations.get(peer) ?? [];
+  }
+
+  unseen(): number {
+    return [...this.#wraps.keys()].filter((id) => !this.#seen.has(id)).length;
+  }
+
+  /** Gives the time from which on the relay is to be asked; undefined when the chat has closed meanwhile. */
+  async load(): Promise<number | undefined> {
+    const { me } = this;
+    await beginUse(me);
+    await importDmLog(me, [...loadSentDms(this.#options.token).values()].flat());
+    const [stored, since] = await Promise.all([loadDmsByPeer(me), resumePoint(dmsKey(me))]);
+    if (this.#options.isClosed()) return undefined;
+    for (const [peer, records] of stored) this.#add(peer, records);
+    this.#options.onChange();
+    return since;
+  }
+
+  receive(wrap: ChatEvent): void {
+    if (this.#wraps.has(wrap.id)) return;
+    this.#wraps.set(wrap.id, wrap);
+    this.#sealed.push(wrap);
+    this.#options.onChange();
+    if (this.#opening) return;
+    this.#opening = true;
+    void this.#openAll()
+      .catch(() => {}) // the screen says that the key module is missing; the next envelope tries again
+      .finally(() => (this.#opening = false));
+  }
+
+  /** One after the other, so that signing a message never waits for hundreds of others. */
+  async #openAll(): Promise<void> {
+    const engine = await ensureChatEngine();
+    const { privkey_hex } = await engine.chatIdentity(this.#options.seed(), 0);
+    while (this.#sealed.length > 0 && !this.#options.isClosed()) {
+      const wrap = this.#sealed.shift()!;
+      // Anybody can send us something that does not open.
+      const dm = await engine.unwrapDm(privkey_hex, JSON.stringify(wrap)).catch(() => undefined);
+      if (!dm || dm.sender === this.me || this.#options.isClosed()) continue;
+      const { id, sender, content, created_at } = dm;
+      if (mutedKeys().includes(sender)) this.#see([wrap.id]);
+      if (this.with(sender).some((entry) => entry.id === id)) continue;
+      this.#add(sender, [dm]);
+      void saveDm({ id, me: this.me, peer: sender, sender, content, created_at });
+      this.#options.onChange();
+    }
+  }
+
+  /** Seals a message for its peer. It shows at once; `settle` tells whether it has arrived. */
+  async seal(peer: string, text: string): Promise<string> {
+    const engine = await ensureChatEngine();
+    const { privkey_hex, pubkey_hex } = await engine.chatIdentity(this.#options.seed(), 0);
+    const json = await engine.wrapDm(privkey_hex, peer, text);
+    const now = clock.now();
+    const record: DmRecord = {
+      id: `sent-${now}-${randomHex(3)}`,
+      me: pubkey_hex,
+      peer,
+      sender: pubkey_hex,
+      content: text,
+      created_at: Math.floor(now / 1_000),
+      mine: true,
+    };
+    const { id } = JSON.parse(json) as ChatEvent;
+    unsentDms.set(id, { json, record, state: 'sending', unclear: false });
+    this.#options.onChange();
+    return id;
+  }
+
+  /** Kept once the relay has it. */
+  delivered({ record }: UnsentDm): void {
+    const { id, peer, content, created_at } = record;
+    recordSentDm(this.#options.token, { id, peer, content, created_at });
+    void saveDm(record);
+    this.#add(peer, [record]);
+  }
+
+  /** All that has come so far. The relay need not send it again. */
+  markSeen(): void {
+    const wraps = [...this.#wraps.values()].sort((a, b) => a.created_at - b.created_at);
+    const newest = wraps.at(-1);
+    if (!newest || this.unseen() === 0) return;
+    this.#see(wraps.map(({ id }) => id));
+    void setResumePoint(dmsKey(this.me), newest.created_at);
+    this.#options.onChange();
+  }
+
+  #see(ids: readonly string[]): void {
+    addSeenWraps(ids);
+    for (const id of ids) this.#seen.add(id);
+  }
+
+  #add(peer: string, entries: readonly DmEntry[]): void {
+    const before = this.with(peer);
+    const known = new Set(before.map(({ id }) => id));
+    const fresh = entries.filter(({ id }) => !known.has(id));
+    if (fresh.length === 0) return;
+    this.#conversations.set(
+      peer,
+      [...before, ...fresh].sort((a, b) => a.created_at - b.created_at),
+    );
+  }
+}

@@ -1,0 +1,16 @@
+import { listWallets } from '../connection/walletRegistry';
+import { readKeys } from '../custody/vault';
+import type { LeavingWallet } from '../stores/forgetters';
+import { CHAT_DB_NAME, deleteDmsOf } from './chatStore';
+import { ensureChatEngine } from './keys';
+
+/** Direct messages go with their wallet, unless another one here has the same key. */
+export async function forgetMessages({ token, seed }: LeavingWallet): Promise<void> {
+  const keys = readKeys();
+  const isShared = listWallets().some((other) => other.token !== token && keys.get(other.token)?.trim() === seed.trim());
+  if (!seed || isShared) return;
+  const databases = await indexedDB.databases?.();
+  if (databases && !databases.some(({ name }) => name === CHAT_DB_NAME)) return; // nobody has chatted here
+  const engine = await ensureChatEngine();
+  await deleteDmsOf((await engine.chatIdentity(seed, 0)).pubkey_hex);
+}

@@ -1,0 +1,556 @@
+// The open chat, without its screen: one connection, the notes of one room, and what the user does with them. Screens
+// watch it and draw what it holds.
+import { activeWalletToken } from '../connection/walletTokens';
+import { getDeviceSeed } from '../custody/deviceSeeds';
+import { clock } from '../platform/clock';
+import {
+  currentRoom,
+  lastSeen,
+  markSeen,
+  mutedKeys,
+  nickname,
+  onMuted,
+  pushRecentRoom,
+  setChatBio,
+  setCurrentRoom,
+  setMyVeshAddress,
+  setNickname,
+} from './chatSettings';
+import {
+  beginUse,
+  countRoomEvents,
+  loadRoomEvents,
+  oldestRoomEventTime,
+  resumePoint,
+  roomKey,
+  saveRoomEvents,
+  setResumePoint,
+} from './chatStore';
+import { type AckOutcome, ChatClient, type ChatConnectionState } from './client';
+import { DirectMessages, type DmEntry } from './directMessages';
+import {
+  ABOUT_MAX,
+  type ChatEvent,
+  CLOCK_TOLERANCE_S,
+  cutText,
+  type EventRef,
+  firstTag,
+  KIND_GIFT_WRAP,
+  KIND_NOTE,
+  KIND_PROFILE,
+  KIND_REACTION,
+  KIND_REPORT,
+  noteTags,
+  profileContent,
+  reactionTags,
+  reportTags,
+  type Tags,
+  WEEK_S,
+} from './events';
+import { ChatEngineMissing, ensureChatEngine, signAs } from './keys';
+import { setChatPubkey } from './ownKey';
+import { People } from './people';
+import { drafts, type Post, type UnsentDm, unsentDms, type UnsentNote, unsentNotes } from './unsent';
+
+export type ChatView = { kind: 'room' } | { kind: 'dms' } | { kind: 'dm'; peer: string };
+/** Who reacted to a note, by what they reacted with. */
+export type Reactions = ReadonlyMap<string, ReadonlySet<string>>;
+export type Delivery = 'sending' | 'failed' | undefined;
+
+/** For so long after the relay was asked for older notes, nobody is asked again. */
+const OLDER_PAUSE_MS = 5_000;
+const EARLIER_AT_ONCE = 80;
+
+export class ChatSession {
+  room = currentRoom();
+  view: ChatView = { kind: 'room' };
+  connection: ChatConnectionState = 'offline';
+  /** Without a key on this device the rooms can only be read. */
+  readonly hasSeed = getDeviceSeed() !== '';
+  /** The own public key, "" until it is known. */
+  me = '';
+  busy = false;
+  error: 'engine' | 'send' | undefined;
+  replyTo: ChatEvent | undefined;
+  /** How often the user has posted here: each time the newest notes are shown. */
+  posted = 0;
+  /** The first post waits for a name. */
+  waitingPost: Post | undefined;
+  /** Seconds: what is newer stands below "New messages". */
+  unreadSince = lastSeen(this.room);
+  /** By room: what is new where the user is not. */
+  readonly peeked = new Map<string, number>();
+  readonly people = new People();
+  readonly dms = new DirectMessages({
+    token: activeWalletToken() ?? '',
+    seed: getDeviceSeed,
+    isClosed: () => this.#closed,
+    onChange: () => this.#changed(),
+  });
+
+  readonly #notes = new Map<string, ChatEvent>();
+  #listed: readonly ChatEvent[] | undefined;
+  readonly #reactions = new Map<string, Reactions>();
+  /** Another one each time the chat is opened. */
+  #client = this.#newClient();
+  /** Seconds: the newest note that was at the bottom while the user was there. */
+  #seenUpTo = this.unreadSince;
+  readonly #counted = new Set<string>();
+  /** Notes of the open room that the database has not got yet, and the time of the newest that the relay gave. */
+  #unsaved: ChatEvent[] = [];
+  #newestAt = 0;
+  #isCaughtUp = false;
+  #olderAskedAt = -Infinity;
+  #skippedName = false;
+  #chipRooms: readonly string[] = [];
+  #closed = true;
+
+  #version = 0;
+  #frame = 0;
+  readonly #listeners = new Set<() => void>();
+  #stopWatching = () => {};
+
+  #newClient(): ChatClient {
+    return new ChatClient(this.room, {
+      onEvent: (event) => this.#take(event),
+      onState: (state) => this.#follow(state),
+      onAck: (id, outcome) => this.#settle(id, outcome),
+      onCaughtUp: () => this.#caughtUp(),
+      sinceFor: (room) => resumePoint(roomKey(room)),
+    });
+  }
+
+  /** Connects, and shows what this device has kept. It can be opened again after it was closed. */
+  open(): void {
+    this.#closed = false;
+    this.#client = this.#newClient();
+    this.#stopWatching = onMuted(() => {
+      this.people.forgetMuted();
+      this.#changed();
+    });
+    void beginUse();
+    void this.#loadRoom();
+    this.#client.connect();
+    if (this.hasSeed) void this.#identify();
+  }
+
+  close(): void {
+    if (this.#closed) return;
+    this.#flush();
+    markSeen(this.room, this.#seenUpTo);
+    this.end();
+  }
+
+  /** At once, and nothing more is written: the device has been erased. */
+  end(): void {
+    this.#closed = true;
+    this.#client.close(); // what is on its way counts as unclear
+    this.#stopWatching();
+    cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+  }
+
+  // ---- For screens ----
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+  /** Another number whenever something has changed. */
+  readonly version = (): number => this.#version;
+
+  /** Of the open room, the oldest first, without those of muted people. */
+  notes(): readonly ChatEvent[] {
+    const muted = new Set(mutedKeys());
+    this.#listed ??= [...this.#notes.values()]
+      .filter(({ pubkey }) => !muted.has(pubkey))
+      .sort((a, b) => a.created_at - b.created_at || (a.id < b.id ? -1 : 1));
+    return this.#listed;
+  }
+
+  note(id: string | undefined): ChatEvent | undefined {
+    return id === undefined ? undefined : this.#notes.get(id);
+  }
+
+  reactionsTo(id: string): Reactions | undefined {
+    return this.#reactions.get(id);
+  }
+
+  deliveryOf(id: string): Delivery {
+    return unsentNotes.get(id)?.state;
+  }
+
+  /** With what is still on its way, by the id under which it can be sent again. */
+  conversation(peer: string): readonly (DmEntry & { delivery?: Delivery; unsentId?: string })[] {
+    const unsent = [...unsentDms].filter(([, { record }]) => record.peer === peer && record.me === this.me);
+    return [...this.dms.with(peer), ...unsent.map(([unsentId, { record, state }]) => ({ ...record, delivery: state, unsentId }))];
+  }
+
+  get draftPlace(): string {
+    return this.view.kind === 'dm' ? this.view.peer : this.room;
+  }
+
+  // ---- Where the user goes ----
+
+  switchRoom(room: string): void {
+    this.view = { kind: 'room' };
+    if (room !== this.room) {
+      this.#flush();
+      markSeen(this.room, this.#seenUpTo);
+      this.replyTo = undefined;
+      this.#notes.clear();
+      this.room = room;
+      setCurrentRoom(room);
+      pushRecentRoom(room);
+      this.unreadSince = lastSeen(room);
+      this.#seenUpTo = this.unreadSince;
+      this.#newestAt = 0;
+      this.#isCaughtUp = false;
+      this.peeked.delete(room);
+      void this.#loadRoom();
+    }
+    this.#changed();
+  }
+
+  showDms(): void {
+    this.#show({ kind: 'dms' });
+  }
+
+  openConversation(peer: string): void {
+    this.#show({ kind: 'dm', peer });
+  }
+
+  #show(view: ChatView): void {
+    this.view = view;
+    this.error = undefined;
+    this.#changed();
+  }
+
+  /** The next post replies to this note. */
+  answer(note: ChatEvent | undefined): void {
+    this.replyTo = note;
+    this.#changed();
+  }
+
+  reconnect(): void {
+    this.#client.connect();
+  }
+
+  /** The rooms whose news are counted beside the open one. */
+  peek(rooms: readonly string[]): void {
+    this.#chipRooms = rooms;
+    const others = rooms.filter((room) => room !== this.room);
+    const week = nowSeconds() - WEEK_S;
+    if (this.#client.live) this.#client.subscribePeek(others, Math.min(...others.map((room) => lastSeen(room) || week)));
+  }
+
+  /** The user is at the bottom of the open room. */
+  seeNewest(): void {
+    const limit = nowSeconds() + CLOCK_TOLERANCE_S; // one from the future must not stop the count
+    const newest = Math.max(0, ...this.notes().flatMap(({ created_at }) => (created_at <= limit ? [created_at] : [])));
+    if (newest <= this.#seenUpTo) return;
+    this.#seenUpTo = newest;
+    markSeen(this.room, newest);
+  }
+
+  /** New since the user left the bottom. */
+  unseenNotes(): number {
+    return this.notes().filter(({ created_at, pubkey }) => created_at > this.#seenUpTo && pubkey !== this.me).length;
+  }
+
+  askForProfiles(): void {
+    const authors = new Set([...this.notes().map(({ pubkey }) => pubkey), ...mutedKeys()]);
+    this.#client.requestProfiles([...authors].filter((key) => !this.people.hasProfile(key)));
+  }
+
+  /** From the database, and when that has no more, from the relay. */
+  async loadEarlier(): Promise<void> {
+    if (clock.pageNow() - this.#olderAskedAt < OLDER_PAUSE_MS) return;
+    const { room } = this;
+    if ((await countRoomEvents(room)) > this.#notes.size) {
+      const stored = await loadRoomEvents(room, this.#notes.size + EARLIER_AT_ONCE);
+      if (this.#closed || room !== this.room || this.#add(stored)) return;
+    }
+    const stored = await oldestRoomEventTime(room);
+    if (this.#closed || room !== this.room) return;
+    const times = [...this.#notes.values()].map(({ created_at }) => created_at);
+    const oldest = Math.min(...times, ...(stored ? [stored] : []));
+    if (!Number.isFinite(oldest)) return;
+    this.#olderAskedAt = clock.pageNow();
+    this.#client.requestOlder(oldest);
+  }
+
+  // ---- What the user sends ----
+
+  /** What stands in the field, to where the user is. */
+  async send(): Promise<void> {
+    const text = drafts.get(this.draftPlace).trim();
+    if (!text || this.busy) return;
+    if (this.view.kind === 'dm') {
+      await this.#sendDm(this.view.peer, text);
+      return;
+    }
+    const post: Post = { room: this.room, text, answers: this.replyTo };
+    if (nickname() || this.#skippedName) {
+      await this.#sendNote(post);
+      return;
+    }
+    this.waitingPost = post;
+    this.#changed();
+  }
+
+  /** The name was given, or not wanted: the post that waited for it goes out. */
+  async postWaiting(): Promise<void> {
+    const post = this.waitingPost;
+    this.waitingPost = undefined;
+    this.#skippedName = true;
+    if (post) await this.#sendNote(post);
+  }
+
+  /** The draft stays. */
+  dropWaiting(): void {
+    this.waitingPost = undefined;
+    this.#changed();
+  }
+
+  saveProfile(fields: { name: string; address: string; about: string }): void {
+    const [address, about] = [fields.address.trim(), cutText(fields.about.trim(), ABOUT_MAX)];
+    setNickname(fields.name);
+    setMyVeshAddress(address);
+    setChatBio(about);
+    // Kept on this device in any case; the next change is published again.
+    this.#publishSigned(KIND_PROFILE, [], profileContent(nickname(), address, about)).catch(() => {});
+    this.#changed();
+  }
+
+  /** A note that the relay may have goes out as it was; another one is signed anew. */
+  async retry(id: string): Promise<void> {
+    const unsent = unsentNotes.get(id);
+    if (!unsent || this.busy) return;
+    if (unsent.unclear) {
+      this.#publish(id, unsent);
+      return;
+    }
+    if (await this.#sendNote(unsent.post)) {
+      unsentNotes.delete(id);
+      this.#notes.delete(id);
+      this.#changed();
+    }
+  }
+
+  retryDm(id: string): void {
+    const unsent = unsentDms.get(id);
+    if (unsent) this.#publish(id, unsent);
+  }
+
+  async react(note: EventRef, content: string): Promise<void> {
+    if (this.#reactions.get(note.id)?.get(content)?.has(this.me)) return;
+    // It has no way to say that it failed, and can be given again.
+    await this.#publishSigned(KIND_REACTION, reactionTags(note, this.room), content).catch(() => {});
+  }
+
+  /** Answers whether the relay was told. */
+  async report(note: EventRef): Promise<boolean> {
+    try {
+      await this.#publishSigned(KIND_REPORT, reportTags(note, 'spam'), '');
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  async #publishSigned(kind: number, tags: Tags, content: string): Promise<void> {
+    const json = await signAs(getDeviceSeed(), 0, kind, tags, content);
+    this.#client.publish(json);
+    this.#take(JSON.parse(json) as ChatEvent);
+  }
+
+  /** Answers whether it was signed and stands in the list. */
+  async #sendNote(post: Post): Promise<boolean> {
+    return this.#sending(async () => {
+      const json = await signAs(getDeviceSeed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
+      const event = JSON.parse(json) as ChatEvent;
+      const unsent: UnsentNote = { json, event, post, state: 'sending', unclear: false };
+      unsentNotes.set(event.id, unsent);
+      if (post.room === this.room) this.#notes.set(event.id, event);
+      this.posted += 1;
+      drafts.clear(post.room, post.text);
+      if (this.replyTo === post.answers) this.replyTo = undefined;
+      this.#publish(event.id, unsent);
+    });
+  }
+
+  async #sendDm(peer: string, text: string): Promise<void> {
+    await this.#sending(async () => {
+      const id = await this.dms.seal(peer, text);
+      this.posted += 1;
+      drafts.clear(peer, text);
+      this.#publish(id, unsentDms.get(id)!);
+    });
+  }
+
+  async #sending(work: () => Promise<void>): Promise<boolean> {
+    this.busy = true;
+    this.error = undefined;
+    this.#changed();
+    try {
+      await work();
+      return true;
+    } catch (error) {
+      this.error = error instanceof ChatEngineMissing ? 'engine' : 'send';
+      return false;
+    } finally {
+      this.busy = false;
+      this.#changed();
+    }
+  }
+
+  #publish(id: string, unsent: UnsentNote | UnsentDm): void {
+    unsent.state = 'sending';
+    try {
+      this.#client.publish(unsent.json, id);
+    } catch {
+      unsent.state = 'failed';
+      this.error = 'send';
+    }
+    this.#changed();
+  }
+
+  #settle(id: string, outcome: AckOutcome): void {
+    const [note, dm] = [unsentNotes.get(id), unsentDms.get(id)];
+    const unsent = note ?? dm;
+    if (!unsent) return;
+    if (outcome === 'accepted') {
+      if (note) this.#delivered(note.event);
+      if (dm) this.dms.delivered(dm);
+      unsentDms.delete(id);
+    } else {
+      unsent.state = 'failed';
+      unsent.unclear ||= outcome === 'unclear';
+      if (dm) this.error = 'send';
+    }
+    this.#changed();
+  }
+
+  /** The relay has said so, or has sent it back to us. */
+  #delivered(note: ChatEvent): void {
+    const post = unsentNotes.get(note.id)?.post;
+    if (!unsentNotes.delete(note.id)) return;
+    if (post?.room === this.room) this.#unsaved.push(note);
+    else if (post) void saveRoomEvents(post.room, [note]);
+  }
+
+  // ---- What comes ----
+
+  async #identify(): Promise<void> {
+    try {
+      const engine = await ensureChatEngine();
+      const { pubkey_hex } = await engine.chatIdentity(getDeviceSeed(), 0);
+      if (this.#closed) return;
+      this.me = pubkey_hex;
+      this.dms.me = pubkey_hex;
+      setChatPubkey(pubkey_hex);
+      void this.#followDms();
+    } catch {
+      this.error = 'engine';
+    }
+    this.#changed();
+  }
+
+  async #followDms(): Promise<void> {
+    const since = this.me ? await this.dms.load() : undefined;
+    if (since !== undefined) this.#client.subscribeDms(this.me, since);
+  }
+
+  #follow(state: ChatConnectionState): void {
+    this.connection = state;
+    if (state === 'live') {
+      this.#isCaughtUp = false;
+      this.peek(this.#chipRooms);
+      void this.#followDms();
+    }
+    this.#changed();
+  }
+
+  async #loadRoom(): Promise<void> {
+    const { room } = this;
+    const stored = await loadRoomEvents(room);
+    if (this.#closed || room !== this.room) return;
+    const unsent = [...unsentNotes.values()].filter(({ post }) => post.room === room).map(({ event }) => event);
+    this.#add([...stored, ...unsent]);
+    this.#client.setRoom(room);
+    this.peek(this.#chipRooms);
+  }
+
+  /** Answers whether any was new. */
+  #add(events: readonly ChatEvent[]): boolean {
+    const fresh = events.filter(({ id }) => !this.#notes.has(id));
+    for (const event of fresh) this.#notes.set(event.id, event);
+    if (fresh.length > 0) this.#changed();
+    return fresh.length > 0;
+  }
+
+  #take(event: ChatEvent): void {
+    if (event.kind === KIND_PROFILE) this.people.takeProfile(event);
+    else if (event.kind === KIND_REACTION) this.#takeReaction(event);
+    else if (event.kind === KIND_GIFT_WRAP) this.dms.receive(event);
+    else if (event.kind === KIND_NOTE) this.#takeNote(event);
+    else return;
+    this.#changed();
+  }
+
+  #takeReaction({ tags, content, pubkey }: ChatEvent): void {
+    const target = firstTag({ tags }, 'e');
+    if (target === undefined) return;
+    const before = this.#reactions.get(target);
+    const people = before?.get(content);
+    if (people?.has(pubkey)) return;
+    this.#reactions.set(target, new Map(before).set(content, new Set(people).add(pubkey)));
+  }
+
+  #takeNote(event: ChatEvent): void {
+    const room = firstTag(event, 't') ?? this.room;
+    this.#delivered(event);
+    if (room !== this.room) {
+      const isNew = event.pubkey !== this.me && event.created_at > lastSeen(room) && !this.#counted.has(event.id);
+      if (!isNew || event.created_at > nowSeconds() + CLOCK_TOLERANCE_S) return;
+      this.#counted.add(event.id);
+      this.peeked.set(room, (this.peeked.get(room) ?? 0) + 1);
+      return;
+    }
+    this.#newestAt = Math.max(this.#newestAt, event.created_at);
+    if (this.#notes.has(event.id)) return;
+    this.#notes.set(event.id, event);
+    this.#unsaved.push(event);
+  }
+
+  /** Before that, the newest notes have come but not those between them and the last visit. */
+  #caughtUp(): void {
+    this.#isCaughtUp = true;
+    this.#changed();
+  }
+
+  /** A burst costs one redraw, and one visit to the database. */
+  #changed(): void {
+    this.#listed = undefined;
+    if (this.#frame || this.#closed) return;
+    this.#frame = requestAnimationFrame(() => {
+      this.#frame = 0;
+      this.#flush();
+      this.#version += 1;
+      for (const tell of this.#listeners) tell();
+    });
+  }
+
+  #flush(): void {
+    this.people.storeNames();
+    const { room } = this;
+    const [events, newestAt] = [this.#unsaved, this.#isCaughtUp ? this.#newestAt : 0];
+    this.#unsaved = [];
+    const saved = events.length > 0 ? saveRoomEvents(room, events) : Promise.resolve();
+    if (newestAt > 0) void saved.then(() => setResumePoint(roomKey(room), newestAt));
+    if (newestAt > 0) this.#newestAt = 0;
+  }
+}
+
+const nowSeconds = () => Math.floor(clock.now() / 1_000);
