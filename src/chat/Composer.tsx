@@ -1,6 +1,7 @@
 import ArrowUp from 'lucide-react/icons/arrow-up';
 import X from 'lucide-react/icons/x';
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useSyncExternalStore } from 'react';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { Button } from '../ui/Button';
 import { IconButton } from '../ui/IconButton';

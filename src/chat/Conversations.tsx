@@ -1,5 +1,6 @@
 // Direct messages: the list of conversations, and one of them.
 import { useEffect } from 'react';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { classes } from '../ui/classes';
 import { Empty } from '../ui/Empty';

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { classes } from '../ui/classes';
 import './Face.css';

@@ -8,6 +8,7 @@ import User from 'lucide-react/icons/user';
 import VolumeX from 'lucide-react/icons/volume-x';
 import type { LucideIcon } from 'lucide-react';
 import { useId, useLayoutEffect, useRef } from 'react';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { classes } from '../ui/classes';
 import { Icon } from '../ui/Icon';

@@ -1,6 +1,7 @@
 import CheckCheck from 'lucide-react/icons/check-check';
 import Check from 'lucide-react/icons/check';
 import type { ReactNode } from 'react';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { ErrorText } from '../ui/Field';
 import { Icon } from '../ui/Icon';

@@ -1,6 +1,7 @@
 import ChevronRight from 'lucide-react/icons/chevron-right';
 import Copy from 'lucide-react/icons/copy';
 import VolumeX from 'lucide-react/icons/volume-x';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { shortAddress } from '../stores/paymentText';
 import { Hint } from '../ui/Field';

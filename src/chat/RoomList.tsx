@@ -2,6 +2,7 @@
 import ArrowDown from 'lucide-react/icons/arrow-down';
 import ThumbsUp from 'lucide-react/icons/thumbs-up';
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { Button } from '../ui/Button';
 import { classes } from '../ui/classes';

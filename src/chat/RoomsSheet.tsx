@@ -1,5 +1,6 @@
 import Check from 'lucide-react/icons/check';
 import ChevronRight from 'lucide-react/icons/chevron-right';
+import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { Icon } from '../ui/Icon';
 import { LinkButton } from '../ui/LinkButton';
