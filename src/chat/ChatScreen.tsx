@@ -321,7 +321,7 @@ function Title({ session, name, onClick }: { session: ChatSession; name: (pubkey
     );
   }
   return (
-    <button type="button" className="chat-title" onClick={onClick}>
+    <button type="button" className="chat-title" onClick={onClick} data-diag-private>
       <RoomLabel id={room} />
       {state}
     </button>

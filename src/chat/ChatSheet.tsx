@@ -5,8 +5,14 @@ import { Sheet } from '../ui/Sheet';
 import { useSettled } from './settled';
 
 /** A sheet over the chat. */
-export function ChatSheet(props: Omit<ComponentProps<typeof Sheet>, 'closeLabel'>) {
+export function ChatSheet({ children, ...rest }: Omit<ComponentProps<typeof Sheet>, 'closeLabel'>) {
   const t = useT();
   useSettled();
-  return <Sheet closeLabel={t('app.close')} {...props} />;
+  return (
+    <Sheet closeLabel={t('app.close')} {...rest}>
+      <div className="stack" data-diag-private>
+        {children}
+      </div>
+    </Sheet>
+  );
 }

@@ -18,7 +18,7 @@ export function Conversations({ session }: { session: ChatSession }) {
   const conversations = session.dms.list();
   return (
     <div className="chat-scroll">
-      <div className="chat-list chat-top">
+      <div className="chat-list chat-top" data-diag-private>
         {conversations.length === 0 ? (
           <Empty>
             <p>
@@ -62,7 +62,7 @@ export function Conversation({ session, peer, onProfile }: ConversationProps) {
   const messages = session.conversation(peer);
   return (
     <div className="chat-scroll" ref={scroll.list} onScroll={scroll.follow}>
-      <div className="chat-list">
+      <div className="chat-list" data-diag-private>
         <p className="note">{t('chat.dm.note')}</p>
         {messages.map((message, place) => {
           const mine = message.mine === true;

@@ -45,39 +45,37 @@ export function ProfileDialog({ myAddress, onSave, onSkip, onClose }: ProfileDia
         </>
       }
     >
-      <div className="stack" data-diag-private>
-        <p className="quiet">{t(onSkip ? 'chat.nameWhy' : 'chat.profileWhy')}</p>
-        <TextField
-          label={t('chat.nameLabel')}
-          placeholder={t('chat.namePlaceholder')}
-          maxLength={NAME_MAX}
-          value={fields.name}
-          onChange={change('name')}
-        />
-        <TextArea
-          label={t('chat.bioLabel')}
-          placeholder={t('chat.bioPlaceholder')}
-          maxLength={ABOUT_MAX}
-          value={fields.about}
-          hint={<Hint>{t('chat.bioWhy', { n: ABOUT_MAX - fields.about.trim().length })}</Hint>}
-          onChange={change('about')}
-        />
-        <TextArea
-          code
-          rows={1}
-          label={t('chat.tipAddrLabel')}
-          placeholder="vesh:…"
-          value={fields.address}
-          hint={<Hint>{t('chat.tipAddrWhy')}</Hint>}
-          onChange={change('address')}
-        />
-        <p className="helpers">
-          {myAddress && myAddress !== address && (
-            <LinkButton onClick={() => change('address')(myAddress)}>{t('chat.useMyAddress')}</LinkButton>
-          )}
-          {address && <LinkButton onClick={() => change('address')('')}>{t('chat.clearAddress')}</LinkButton>}
-        </p>
-      </div>
+      <p className="quiet">{t(onSkip ? 'chat.nameWhy' : 'chat.profileWhy')}</p>
+      <TextField
+        label={t('chat.nameLabel')}
+        placeholder={t('chat.namePlaceholder')}
+        maxLength={NAME_MAX}
+        value={fields.name}
+        onChange={change('name')}
+      />
+      <TextArea
+        label={t('chat.bioLabel')}
+        placeholder={t('chat.bioPlaceholder')}
+        maxLength={ABOUT_MAX}
+        value={fields.about}
+        hint={<Hint>{t('chat.bioWhy', { n: ABOUT_MAX - fields.about.trim().length })}</Hint>}
+        onChange={change('about')}
+      />
+      <TextArea
+        code
+        rows={1}
+        label={t('chat.tipAddrLabel')}
+        placeholder="vesh:…"
+        value={fields.address}
+        hint={<Hint>{t('chat.tipAddrWhy')}</Hint>}
+        onChange={change('address')}
+      />
+      <p className="helpers">
+        {myAddress && myAddress !== address && (
+          <LinkButton onClick={() => change('address')(myAddress)}>{t('chat.useMyAddress')}</LinkButton>
+        )}
+        {address && <LinkButton onClick={() => change('address')('')}>{t('chat.clearAddress')}</LinkButton>}
+      </p>
     </ChatSheet>
   );
 }

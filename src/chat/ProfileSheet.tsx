@@ -41,49 +41,47 @@ export function ProfileSheet({ person, canWrite, canTip, onClose, onMute, onTip,
   );
   return (
     <ChatSheet title={title} onClose={onClose}>
-      <div className="stack" data-diag-private>
-        {firstName && name && firstName !== name && <Hint tone="warn">{t('chat.profile.wasKnownAs', { name: firstName })}</Hint>}
-        {about && <p dir="auto">{about}</p>}
-        <Rows>
-          {vesh && canTip && (
-            <button type="button" className="row" onClick={() => onTip(vesh)}>
-              <span>
-                {t('chat.actions.sendVesh')}
-                <small>
-                  <span className="code">{shortAddress(vesh)}</span>
-                </small>
-              </span>
-              <span className="value">{t('chat.actions.tipDetail')}</span>
-              <Icon of={ChevronRight} turns />
-            </button>
-          )}
-          {canWrite && (
-            <button type="button" className="row" onClick={onDm}>
-              <span>{t('chat.dm.start')}</span>
-              <span className="value">{t('chat.dm.openDetail')}</span>
-              <Icon of={ChevronRight} turns />
-            </button>
-          )}
-          <button type="button" className="row" onClick={onCopyKey}>
-            <span>{t('chat.profile.copyKey')}</span>
-            <Icon of={Copy} />
+      {firstName && name && firstName !== name && <Hint tone="warn">{t('chat.profile.wasKnownAs', { name: firstName })}</Hint>}
+      {about && <p dir="auto">{about}</p>}
+      <Rows>
+        {vesh && canTip && (
+          <button type="button" className="row" onClick={() => onTip(vesh)}>
+            <span>
+              {t('chat.actions.sendVesh')}
+              <small>
+                <span className="code">{shortAddress(vesh)}</span>
+              </small>
+            </span>
+            <span className="value">{t('chat.actions.tipDetail')}</span>
+            <Icon of={ChevronRight} turns />
           </button>
-          {muted ? (
-            <button type="button" className="row" onClick={onMute}>
-              <span>{t('chat.actions.unmute')}</span>
-            </button>
-          ) : (
-            <ConfirmRow
-              className="row row-bad"
-              icon={VolumeX}
-              label={t('chat.actions.mute')}
-              confirm={t('chat.actions.muteConfirm', { name: name ?? t('chat.anon') })}
-              onConfirm={onMute}
-            />
-          )}
-        </Rows>
-        <p className="note">{t('chat.profile.muteNote')}</p>
-      </div>
+        )}
+        {canWrite && (
+          <button type="button" className="row" onClick={onDm}>
+            <span>{t('chat.dm.start')}</span>
+            <span className="value">{t('chat.dm.openDetail')}</span>
+            <Icon of={ChevronRight} turns />
+          </button>
+        )}
+        <button type="button" className="row" onClick={onCopyKey}>
+          <span>{t('chat.profile.copyKey')}</span>
+          <Icon of={Copy} />
+        </button>
+        {muted ? (
+          <button type="button" className="row" onClick={onMute}>
+            <span>{t('chat.actions.unmute')}</span>
+          </button>
+        ) : (
+          <ConfirmRow
+            className="row row-bad"
+            icon={VolumeX}
+            label={t('chat.actions.mute')}
+            confirm={t('chat.actions.muteConfirm', { name: name ?? t('chat.anon') })}
+            onConfirm={onMute}
+          />
+        )}
+      </Rows>
+      <p className="note">{t('chat.profile.muteNote')}</p>
     </ChatSheet>
   );
 }

@@ -62,7 +62,6 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
   });
 
   function loadEarlier(): void {
-    scroll.keepPlace();
     setDrawn(({ count, ...rest }) => ({ ...rest, count: Math.min(count, notes.length) + RENDER_WINDOW }));
     void session.loadEarlier();
   }
@@ -94,11 +93,11 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
       ref={scroll.list}
       onScroll={({ currentTarget }) => {
         scroll.follow();
-        if (currentTarget.scrollTop < LOAD_EARLIER_PX && !showsAll && !scroll.isKeepingPlace()) loadEarlier();
+        if (currentTarget.scrollTop < LOAD_EARLIER_PX && !showsAll) loadEarlier();
       }}
       {...presses}
     >
-      <div className="chat-list">
+      <div className="chat-list" data-diag-private>
         {showsAll ? (
           <p className="note">{t('chat.intro')}</p>
         ) : (

@@ -1,4 +1,5 @@
-// A list that follows its newest line while the reader is there, and otherwise stays where it is.
+// A list that follows its newest line while the reader is there, and otherwise keeps in view what is being read,
+// whatever is added above or below.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 const BOTTOM_PX = 80;
@@ -13,17 +14,28 @@ export function useStickyScroll(posted: number) {
     setLastPosted(posted);
     setSticks(true);
   }
-  /** Distance from the bottom, while lines are being added on top. */
-  const kept = useRef<number>(undefined);
+  /** The line at the top edge. Browsers have this built in, but not all, and not at the very top. */
+  const read = useRef<{ line: HTMLElement; top: number }>(undefined);
 
-  const isAtBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => scrollHeight - scrollTop - clientHeight < BOTTOM_PX;
-  const follow = () => setSticks(isAtBottom(list.current!));
+  function follow(): void {
+    const element = list.current!;
+    const { scrollHeight, scrollTop, clientHeight } = element;
+    setSticks(scrollHeight - scrollTop - clientHeight < BOTTOM_PX);
+    const { left, top, width } = element.getBoundingClientRect();
+    // Between two lines there is a gap.
+    const hits = [1, 24].map((below) => document.elementFromPoint?.(left + width / 2, top + below)?.closest<HTMLElement>('[data-mid]'));
+    const line = hits.find(Boolean);
+    if (line) read.current = { line, top: line.offsetTop };
+  }
 
   useLayoutEffect(() => {
     const element = list.current!;
-    if (kept.current !== undefined) element.scrollTop = element.scrollHeight - kept.current;
-    else if (sticks) element.scrollTop = element.scrollHeight;
-    kept.current = undefined;
+    const { line, top = 0 } = read.current ?? {};
+    if (sticks) element.scrollTop = element.scrollHeight;
+    else if (line?.isConnected && line.offsetTop !== top) {
+      element.scrollTop += line.offsetTop - top;
+      read.current = { line, top: line.offsetTop };
+    }
   });
   // The field grows, or a keyboard opens.
   useEffect(() => {
@@ -39,14 +51,7 @@ export function useStickyScroll(posted: number) {
     list,
     sticks,
     follow,
-    keepPlace: () => {
-      kept.current = list.current!.scrollHeight - list.current!.scrollTop;
-    },
-    isKeepingPlace: () => kept.current !== undefined,
-    toBottom: () => {
-      list.current!.scrollTop = list.current!.scrollHeight;
-      setSticks(true);
-    },
+    toBottom: () => setSticks(true),
     bringToTop: (line: Element) => {
       const element = list.current!;
       element.scrollTop += line.getBoundingClientRect().top - element.getBoundingClientRect().top - RULE_GAP_PX;
