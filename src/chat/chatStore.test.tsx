@@ -1,4 +1,3 @@
-import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
 import { eraseDevice } from '../stores/eraseDevice';
 import {
@@ -15,6 +14,7 @@ import {
   saveRoomEvents,
   setResumePoint,
 } from './chatStore';
+import './testChat';
 
 const note = (at: number) => ({ id: `note ${at}`, pubkey: 'ann', created_at: at, kind: 1, tags: [], content: '', sig: '' });
 const dm = (id: string, more: Partial<DmRecord> = {}): DmRecord => ({ id, me: 'me', peer: 'ann', sender: 'ann', content: 'Hi', created_at: 5, ...more });

@@ -1,9 +1,15 @@
-// For tests: the key module in the page, behind the same messages as its worker, and a web socket that jsdom can use.
+// For tests: what the chat needs of a browser and jsdom lacks.
+import 'fake-indexeddb/auto';
+import { IDBFactory } from 'fake-indexeddb';
 import { vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { KeyCall } from './keyMessages';
 import { keyModule } from './keyModule';
 
+// Other test files may have left a database of that name.
+Object.defineProperty(globalThis, 'indexedDB', { value: new IDBFactory(), configurable: true, writable: true });
+
+/** The key module stands in the page, behind the same messages as its worker. */
 export function chatInPage(): void {
   vi.stubGlobal('WebSocket', WebSocket);
   vi.stubGlobal(
