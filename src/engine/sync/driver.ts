@@ -115,7 +115,7 @@ export class Driver {
       const running = this.#running;
       // An import, a rescan or another tab may have found out that the wallet is older.
       const birthday = earliestBirthday(wallet.address);
-      const isOlder = birthday > 0 && running !== undefined && birthday < running.birthday;
+      const isOlder = birthday > 0 && running !== undefined && birthday < running.birthday && !engineBusy();
       const isIts = running?.fvkHex === wallet.fvkHex && running.walletToken === walletToken && !isOlder;
       if (isIts && running.link.looksAlive()) return running;
       this.#starting ??= this.#start(wallet, walletToken, birthday).finally(() => (this.#starting = undefined));

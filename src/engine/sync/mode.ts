@@ -4,7 +4,8 @@ import { ageMs, clock } from '../../platform/clock';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { isOpenNetwork } from '../../platform/privacyMode';
 import { settings } from '../../platform/settings';
-import { getStored, setStored, storeOrRemove } from '../../platform/storage';
+import { getStored, onStoredChange, setStored, storeOrRemove } from '../../platform/storage';
+import { engineIdle } from '../../stores/engineBusy';
 import type { Driver } from './driver';
 
 const ON_KEY = 'wallet_browser_engine';
@@ -16,8 +17,18 @@ let driver: Driver | undefined;
 
 async function load(): Promise<Driver> {
   const module = await import('./driver');
-  driver ??= new module.Driver();
+  if (!driver) {
+    driver = new module.Driver();
+    onStoredChange(() => void endIfLeft());
+  }
   return driver;
+}
+
+/** Another tab may have left for Tor: nothing may go out in the clear then, but a payment under way is not cut off. */
+async function endIfLeft(): Promise<void> {
+  if (walletInBrowser.isOn()) return;
+  await engineIdle();
+  if (!walletInBrowser.isOn()) driver?.stop();
 }
 
 export const walletInBrowser: BrowserWallet = {

@@ -57,11 +57,6 @@ export class WorkerLink {
     return this.#silentLooks <= MOST_SILENT_LOOKS;
   }
 
-  /** A payment is on its way to the network. */
-  get isSubmitting(): boolean {
-    return [...this.#waiting.values()].some(({ type }) => type === 'submit');
-  }
-
   ask<Name extends keyof Requests>(type: Name, asked: Requests[Name]['asked']): Promise<Requests[Name]['answer']> {
     const id = (this.#lastId += 1);
     const answered = new AbortController();
