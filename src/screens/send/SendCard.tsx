@@ -147,7 +147,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
       >
         {alert}
         {seedPrompt && <div ref={typeHere}>{seedPrompt}</div>}
-        <form className="stack" id={formId} onSubmit={(event) => void openReview(event)}>
+        <form className="stack send-form" id={formId} onSubmit={(event) => void openReview(event)}>
           <SendFormFields form={form} view={view} status={status} takesFocus={!seedPrompt} onChange={change} />
         </form>
       </Sheet>
@@ -174,7 +174,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
       title={t('send.confirmTitle')}
       foot={<ConfirmKeys key={inParts ? 'parts' : 'whole'} {...keys} />}
     >
-      <div className="stack" ref={showFromTop}>
+      <div className="stack" ref={readFromTop}>
         {alert}
         {ask && <MayHaveArrived payments={ask.payments} />}
         <PartsNote {...state} />
@@ -193,6 +193,13 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
 /** What is new stands at the top, and the user may have scrolled down. */
 function showFromTop(news: HTMLElement | null): void {
   news?.closest('.sheet-body')?.scrollTo?.(0, 0);
+}
+
+/** The button that led here is gone: a screen reader is told what stands in its place. */
+function readFromTop(review: HTMLElement | null): void {
+  showFromTop(review);
+  const sheet = review?.closest<HTMLElement>('[role="dialog"]');
+  if (sheet && !sheet.contains(document.activeElement)) sheet.focus({ preventScroll: true });
 }
 
 /** A phrase must not go into the next best field. */

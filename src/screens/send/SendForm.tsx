@@ -20,6 +20,7 @@ import { useToast } from '../../ui/Toasts';
 import { formatUsd, usePrice } from '../../wallet/price';
 import { ContactPicker } from '../contacts/ContactPicker';
 import { SaveContactDialog } from '../contacts/SaveContactDialog';
+import './SendForm.css';
 import { budgetMessage, feeMessage, feeRange, readPaymentText, type SendForm, type SendView } from './sendModel';
 
 const QrScanner = lazy(async () => ({ default: (await import('../../ui/QrScanner')).QrScanner }));
