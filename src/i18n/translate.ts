@@ -23,6 +23,7 @@ type English = typeof import('./en/additions.json') &
   typeof import('./en/language.json') &
   typeof import('./en/modules.json') &
   typeof import('./en/pages.json') &
+  typeof import('./en/tools.json') &
   typeof import('./en/payproof.json') &
   typeof import('./en/screens.json') &
   typeof import('./en/start.json') &

@@ -3,6 +3,7 @@
 import { useSyncExternalStore } from 'react';
 import { browserWallet } from '../connection/browserWallet';
 import '../i18n/en/additions-services';
+import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import type { BatchLine } from '../stores/batchLines';
 import { closeOrders, openLine, type OpenPayment } from '../stores/openPayments';
@@ -57,19 +58,26 @@ export const forgetPayRun = (token: string) => runs.get(token)?.running || show(
 
 type PayFacts = Omit<ListReview, 'payer' | 'list' | 'lines'>;
 
-export async function payEverybody({ payer, list, lines, ...rest }: ListReview): Promise<void> {
-  const { token } = payer;
+export async function payEverybody(review: ListReview): Promise<void> {
+  const { token } = review.payer;
   if (runs.get(token)?.running) return;
   show(token, { running: true });
-  await withPayList(token, async () => {
-    const total = list.orders.length + lines.length;
-    if (!orderPayments(token, list, lines)) {
-      show(token, { paid: 0, total, transactions: 0, stopped: t('batchSend.changedElsewhere') });
-      return;
-    }
-    show(token, await payOrders(payer, rest));
-  });
+  const end = await withPayList(token, () => payReviewed(review)).catch((error: unknown) => stoppedAtOnce(review, friendlyError(error)));
+  show(token, end);
 }
+
+async function payReviewed(review: ListReview): Promise<PayRun> {
+  const { payer, list, lines, ...facts } = review;
+  if (!orderPayments(payer.token, list, lines)) return stoppedAtOnce(review, t('batchSend.changedElsewhere'));
+  return payOrders(payer, facts);
+}
+
+const stoppedAtOnce = ({ list, lines }: ListReview, stopped: string): PayRun => ({
+  paid: 0,
+  total: list.orders.length + lines.length,
+  transactions: 0,
+  stopped,
+});
 
 async function payOrders(payer: Payer, facts: PayFacts): Promise<PayRun> {
   const { token } = payer;

@@ -6,7 +6,7 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/additions-services';
 import '../../i18n/en/app-send';
-import '../../i18n/en/pages';
+import '../../i18n/en/tools';
 import { useT } from '../../i18n/translate';
 import { sompiText } from '../../ledger/amounts';
 import { batchLineText } from '../../stores/batchLines';
@@ -46,7 +46,6 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
   const run = usePayRun(token);
   const isHidden = useHideBalances();
   const txs = useLocalTxs();
-  useEffect(() => void tidyPayList(token), [token]);
 
   const list: PayList = { text, orders };
   const outflow = status ? balanceOf(status, txs).outflow : 0;
@@ -55,6 +54,11 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
   const ask = run && !run.running ? run.ask : undefined;
   // Another tab may be paying the same list.
   const isPaying = run?.running === true || orders.some(({ id }) => !openLine(id));
+  // Should that tab, or the page before this one, have died in the middle, its list is given back.
+  const isPaidElsewhere = isPaying && !run?.running;
+  useEffect(() => {
+    if (isPaidElsewhere) void tidyPayList(token);
+  }, [isPaidElsewhere, token]);
 
   function openReview(): void {
     if (!status?.address) return;

@@ -1,5 +1,5 @@
 import { useT } from '../../i18n/translate';
-import '../../i18n/en/pages';
+import '../../i18n/en/tools';
 import { RichText } from '../../i18n/RichText';
 import { Field } from '../../ui/Field';
 import './PaymentLines.css';

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
-import '../../i18n/en/pages';
+import '../../i18n/en/tools';
 import '../../i18n/en/status';
 import { useT } from '../../i18n/translate';
 import { Button } from '../../ui/Button';

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
-import '../../i18n/en/pages';
+import '../../i18n/en/tools';
 import { type MessageKey, useT } from '../../i18n/translate';
 import { Badge } from '../../ui/Badge';
 import { Choice } from '../../ui/Choice';

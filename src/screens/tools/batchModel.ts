@@ -2,7 +2,7 @@
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/additions-services';
-import '../../i18n/en/pages';
+import '../../i18n/en/tools';
 import { typedSompi } from '../../ledger/amounts';
 import { type Network, readAddress } from '../../ledger/keys';
 import { type BatchLine, parseBatchLines } from '../../stores/batchLines';

@@ -1,0 +1,4 @@
+import { addTexts } from '../translate';
+import texts from './tools.json';
+
+addTexts('en', texts);
