@@ -7,6 +7,7 @@ import type { ControlConfig, MiningStatus, NodeStatus } from '../../platform/des
 import { desktopServices } from '../../stores/desktopServices';
 import { problemWithAddress } from '../../wallet/ownAddress';
 import { useHostReadings } from '../hostReadings';
+import { useHostAction } from '../useHostAction';
 import { canStartMining, FIRST_SETUP, type MiningSetup, savedSetup } from './miningModel';
 import { startMining } from './startMining';
 
@@ -27,9 +28,8 @@ export function useMining() {
   const { readings, failure, refresh } = useHostReadings(readMining, 2_000);
   const [setup, setSetup] = useState(FIRST_SETUP);
   const [adopted, setAdopted] = useState(false);
-  const [busy, setBusy] = useState<'start' | 'stop' | 'cpu'>();
+  const { busy, error, run, setError } = useHostAction<'start' | 'stop' | 'cpu'>(refresh);
   const [stage, setStage] = useState<MessageKey>();
-  const [error, setError] = useState('');
   const [hasStarted, setStarted] = useState(false);
   const own = useOwnAddress();
   /** What the user typed stays, however late the wallet's own address comes. */
@@ -49,20 +49,6 @@ export function useMining() {
     setSetup({ ...setup, ...changes });
   }
 
-  async function run(action: NonNullable<typeof busy>, work: () => Promise<unknown>): Promise<void> {
-    setBusy(action);
-    setError('');
-    try {
-      await work();
-      await refresh();
-    } catch (refusal) {
-      setError(friendlyError(refusal));
-    } finally {
-      setBusy(undefined);
-      setStage(undefined);
-    }
-  }
-
   async function start(): Promise<void> {
     if (!config || !canStartMining(chosen)) return;
     setTypedPayout(chosen.payoutAddress); // it is what is mined to from now on
@@ -70,6 +56,7 @@ export function useMining() {
       await startMining(chosen, config, setStage);
       setStarted(true);
     });
+    setStage(undefined);
   }
 
   return {

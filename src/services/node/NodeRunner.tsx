@@ -2,18 +2,14 @@
 import { useState } from 'react';
 import { loadDesktopConfig, setNodeSource } from '../../connection/desktopConfig';
 import '../../i18n/en/pages';
-import { friendlyError } from '../../i18n/serverErrors';
 import { useT } from '../../i18n/translate';
-import { trimTrailingZeros } from '../../ledger/amounts';
 import type { ControlConfig, DownloadProgress, NodePreset, NodeStatus, WalletdStatus } from '../../platform/desktopHostMessages';
 import { isDesktop } from '../../platform/platformKind';
 import { LOCAL_NODE_P2P_PORT, LOCAL_NODE_RPC_ADDR, LOCAL_NODE_RPC_PORT } from '../../platform/ports';
 import { desktopServices } from '../../stores/desktopServices';
-import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { Figure } from '../../ui/Figure';
-import { LinkButton } from '../../ui/LinkButton';
 import { Notice } from '../../ui/Notice';
 import { Pair, Pairs } from '../../ui/Pairs';
 import { Reading } from '../../ui/Reading';
@@ -25,16 +21,10 @@ import { Heading } from '../Heading';
 import { useHostEvent, useHostReadings } from '../hostReadings';
 import { ServiceLogs } from '../logs/ServiceLogs';
 import { NeedsDesktop } from '../NeedsDesktop';
-import {
-  canServeWallet,
-  formatDiskBytes,
-  nodeStatusText,
-  oneDecimal,
-  presetLabel,
-  sourceText,
-  walletWarnings,
-} from './nodeModel';
+import { useHostAction } from '../useHostAction';
+import { formatDiskBytes, nodeStatusText, presetLabel } from './nodeModel';
 import { NodeStartDialog } from './NodeStartDialog';
+import { WalletConnection } from './WalletConnection';
 
 export function NodeRunner() {
   const t = useT();
@@ -60,8 +50,7 @@ type Action = 'install' | 'start' | 'stop' | 'attach';
 function LocalNode() {
   const t = useT();
   const { readings, failure, refresh } = useHostReadings(readNode, 3_000);
-  const [busy, setBusy] = useState<Action>();
-  const [error, setError] = useState('');
+  const { busy, error, run, setError } = useHostAction<Action>(refresh);
   const [download, setDownload] = useState<DownloadProgress>();
   useHostEvent('download-progress', setDownload);
   /** What is chosen in the start dialog while it is open. */
@@ -76,21 +65,6 @@ function LocalNode() {
   const stale = failure !== '';
   const preset = config?.settings.node_preset;
 
-  /** True when it succeeded. */
-  async function run(action: Action, work: () => Promise<unknown>): Promise<boolean> {
-    setBusy(action);
-    setError('');
-    try {
-      await work();
-      await refresh();
-      return true;
-    } catch (refusal) {
-      setError(friendlyError(refusal));
-      return false;
-    } finally {
-      setBusy(undefined);
-    }
-  }
   const install = () => void run('install', () => desktopServices.install({ vesh: true, bridge: false, kaspa: false }));
   function openStart(): void {
     setError('');
@@ -118,6 +92,11 @@ function LocalNode() {
   return (
     <main className="page">
       {stale && <Notice tone="warn">{t('nodeRunner.stale')}</Notice>}
+      {(error || failure) && !start && (
+        <div role="alert">
+          <ErrorText>{error || failure}</ErrorText>
+        </div>
+      )}
       {hasUpdate && (
         <Notice>
           <p>
@@ -149,11 +128,6 @@ function LocalNode() {
           {node && !running && node.last_exit && <p className="note">{t('nodeRunner.lastRun', { exit: node.last_exit })}</p>}
         </Reading>
         <div className="keys doing">
-          {(error || (stale && failure)) && !start && (
-            <div className="keys-error" role="alert">
-              <ErrorText>{error || failure}</ErrorText>
-            </div>
-          )}
           {installed && <Button onClick={() => setLogs('vesh-node')}>{t('nodeRunner.viewNodeLogs')}</Button>}
           {!installed && (
             <Button kind="primary" busy={installing} disabled={!idle || !config} onClick={install}>
@@ -180,30 +154,12 @@ function LocalNode() {
       {config && node && wallet && (
         <div className="split stack">
           {installed && <NodeFigures node={node} config={config} />}
-          <section className="doing stack stack-close">
-            <WalletConnection wallet={wallet} />
-            {walletWarnings(node, wallet, preset).map((warning) => (
-              <p key={warning} className="note">
-                {warning}
-              </p>
-            ))}
-            {canServeWallet(node, wallet, preset) && (
-              <>
-                <p className="note">{t('nodeRunner.walletSeparate')}</p>
-                <Button kind="primary" busy={busy === 'attach'} disabled={!idle} onClick={() => void run('attach', () => setNodeSource('local'))}>
-                  {t(busy === 'attach' ? 'nodeRunner.connecting' : 'nodeRunner.useThisNode')}
-                </Button>
-              </>
-            )}
-            {wallet.node_source === 'local' && (
-              <Button busy={busy === 'attach'} disabled={!idle} onClick={() => void run('attach', () => setNodeSource('remote'))}>
-                {t('nodeRunner.usePublicNode')}
-              </Button>
-            )}
-            <span className="helpers">
-              <LinkButton onClick={() => setLogs('wallet-engine')}>{t('nodeRunner.viewWalletLogs')}</LinkButton>
-            </span>
-          </section>
+          <WalletConnection
+            {...{ node, wallet, preset, idle }}
+            attaching={busy === 'attach'}
+            onRead={(source) => void run('attach', () => setNodeSource(source))}
+            onLogs={() => setLogs('wallet-engine')}
+          />
         </div>
       )}
       {start && (
@@ -264,33 +220,5 @@ function NodeFigures({ node, config }: { node: NodeStatus; config: ControlConfig
         </Pair>
       </Pairs>
     </section>
-  );
-}
-
-function WalletConnection({ wallet }: { wallet: WalletdStatus }) {
-  const t = useT();
-  const isHidden = useHideBalances();
-  const { running, node_connected, scanning_progress, balance, node_rpc } = wallet;
-  const source = sourceText(wallet);
-  return (
-    <>
-      <div className="between">
-        <h2 className="label">{t('nodeRunner.walletConnection')}</h2>
-        <Status tone={running && node_connected ? 'ready' : 'stale'}>
-          {node_connected === false ? t('nodeRunner.reconnecting', { source }) : source}
-        </Status>
-      </div>
-      <Pairs>
-        <Pair label={t('nodeRunner.metricWalletScan')}>
-          <bdi className="num">{scanning_progress === undefined ? '—' : `${oneDecimal(scanning_progress)}%`}</bdi>
-        </Pair>
-        <Pair label={t('nodeRunner.metricBalance')}>
-          <bdi className="num">{balance === undefined ? '—' : t('nodeRunner.balanceVesh', { balance: isHidden ? BALANCE_MASK : trimTrailingZeros(String(balance)) })}</bdi>
-        </Pair>
-        <Pair label={t('nodeRunner.metricRpc')}>
-          <bdi className="code">{node_rpc ?? '—'}</bdi>
-        </Pair>
-      </Pairs>
-    </>
   );
 }

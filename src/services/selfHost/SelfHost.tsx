@@ -7,7 +7,6 @@ import { loadDesktopConfig, revealPath } from '../../connection/desktopConfig';
 import { setExplorerBase } from '../../explorer/explorerApi';
 import '../../i18n/en/pages';
 import { RichText } from '../../i18n/RichText';
-import { friendlyError } from '../../i18n/serverErrors';
 import { useT } from '../../i18n/translate';
 import type { HostAccess, SelfHostStatus } from '../../platform/desktopHostMessages';
 import { isDesktop } from '../../platform/platformKind';
@@ -24,6 +23,7 @@ import { Status } from '../../ui/Status';
 import { Switch } from '../../ui/Switch';
 import { useHostReadings } from '../hostReadings';
 import { NeedsDesktop } from '../NeedsDesktop';
+import { useHostAction } from '../useHostAction';
 import { AccessFacts } from './AccessFacts';
 import { AccessSheet } from './AccessSheet';
 import { PairPhone } from './PairPhone';
@@ -49,26 +49,9 @@ type Action = 'install' | 'explorer' | 'autostart' | 'access';
 function LocalServices() {
   const t = useT();
   const { readings: status, failure, refresh } = useHostReadings(desktopServices.selfHostStatus, 3_000);
-  const [busy, setBusy] = useState<Action>();
-  /** Of an action: it stays until the next one. */
-  const [error, setError] = useState('');
+  const { busy, error, run, setError } = useHostAction<Action>(refresh);
   const [isEditing, setEditing] = useState(false);
 
-  /** True when it succeeded. */
-  async function run(action: Action, work: () => Promise<unknown>): Promise<boolean> {
-    setBusy(action);
-    setError('');
-    try {
-      await work();
-      await refresh();
-      return true;
-    } catch (refusal) {
-      setError(friendlyError(refusal));
-      return false;
-    } finally {
-      setBusy(undefined);
-    }
-  }
   async function apply(access: HostAccess): Promise<void> {
     const isDone = await run('access', async () => {
       await desktopServices.setHostAccess(access);
