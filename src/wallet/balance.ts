@@ -1,5 +1,7 @@
 // What the balance card goes by: amounts in whole coins, and which of its two faces it shows.
 import type { WalletStatus } from '../connection/serviceRecords';
+import { toCoins } from '../ledger/amounts';
+import { FEE_CAP_SOMPI } from '../ledger/fees';
 import type { LastKnownBalance } from '../stores/lastKnown';
 import { type LocalTx, pendingSpentTotal } from '../stores/sentLog';
 import type { StatusFacts } from './presentStatus';
@@ -25,6 +27,29 @@ export function balanceOf(status: WalletStatus, sent: readonly LocalTx[]): Balan
     outflow,
     unready: maturingCoins(status) + pending,
     ready: Math.max(0, spendableCoins(status) - outflow),
+  };
+}
+
+/** Of one transaction at most, in whole coins. */
+const MERGE_FEE = toCoins(FEE_CAP_SOMPI);
+
+export interface Leaving {
+  /** Without the fees, as the history has it. */
+  coins: number;
+  /** Those that this device knows of. */
+  payments: number;
+  isConfirmed: boolean;
+}
+
+/** What is on its way to others. A merge of own notes costs a fee alone, and is no payment. */
+export function leavingOf({ outflow }: Pick<Balance, 'outflow'>, txs: readonly LocalTx[]): Leaving {
+  const pending = txs.filter((tx) => tx.pending);
+  const isMerge = pending.length === 0 && outflow <= MERGE_FEE;
+  return {
+    coins: isMerge ? 0 : pending.reduce((coins, { feeTv }) => coins - feeTv, outflow),
+    payments: pending.length,
+    // The service counts a payment as outgoing from the moment it leaves: only the chain confirms it.
+    isConfirmed: pending.length > 0 ? pending.every(({ confs = 0 }) => confs >= 1) : outflow <= NOTHING,
   };
 }
 

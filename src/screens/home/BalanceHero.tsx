@@ -8,8 +8,7 @@ import '../../i18n/en/status';
 import { languageTag } from '../../i18n/languages';
 import { RichText } from '../../i18n/RichText';
 import { currentLanguage, useT } from '../../i18n/translate';
-import { coinsText, toCoins } from '../../ledger/amounts';
-import { FEE_CAP_SOMPI } from '../../ledger/fees';
+import { coinsText } from '../../ledger/amounts';
 import { BALANCE_MASK, toggleHideBalances, useHideBalances } from '../../stores/hideBalances';
 import { loadLastKnown } from '../../stores/lastKnown';
 import { hasRecentLocalTx, type LocalTx } from '../../stores/sentLog';
@@ -21,7 +20,7 @@ import { Notice } from '../../ui/Notice';
 import { Reading } from '../../ui/Reading';
 import { Scale } from '../../ui/Scale';
 import { Status } from '../../ui/Status';
-import { type Balance, balanceOf, isRebuilding, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
+import { type Balance, balanceOf, isRebuilding, leavingOf, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
 import { daemonErrorText } from '../../wallet/daemonError';
 import { fmtEtaText, formatStatusDuration } from '../../wallet/durations';
 import { looksLikeProgress, presentStatus, scanFraction, type StatusPresentation } from '../../wallet/presentStatus';
@@ -31,8 +30,6 @@ import { pendingChangeCoins, pendingInCoins } from '../../wallet/statusAmounts';
 import { ScanTrouble } from './ScanTrouble';
 
 const NOTICE_MS = 10_000;
-/** Of one transaction at most, in whole coins. */
-const MERGE_FEE = toCoins(FEE_CAP_SOMPI);
 
 interface BalanceHeroProps {
   status: WalletStatus;
@@ -236,12 +233,8 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   const text = (coins: number) => (hidden ? BALANCE_MASK : coinsText(coins));
   const change = useHeldAmount(pendingChangeCoins(status), NOTICE_MS);
   const arriving = useHeldAmount(pendingInCoins(status), NOTICE_MS);
-  const pending = txs.filter((tx) => tx.pending);
-  // Without the fees, as the history has it. A merge of notes costs a fee alone, and is no payment.
-  const isMerge = pending.length === 0 && balance.outflow <= MERGE_FEE;
-  const sent = useHeldAmount(isMerge ? 0 : pending.reduce((coins, { feeTv }) => coins - feeTv, balance.outflow), NOTICE_MS);
-  // The service counts a payment as outgoing from the moment it leaves: only the chain confirms it.
-  const isConfirmed = pending.length > 0 ? pending.every(({ confs = 0 }) => confs >= 1) : balance.outflow <= NOTHING;
+  const { coins, payments, isConfirmed } = leavingOf(balance, txs);
+  const sent = useHeldAmount(coins, NOTICE_MS);
 
   const announced = change.shown ? change.amount : arriving.shown ? arriving.amount : 0;
   const isOwn = hasRecentLocalTx(txs);
@@ -249,7 +242,7 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   // A service that tells change apart means somebody else's coins by what arrives.
   const isOwnArriving = isOwn && status.pending_change_tv === undefined;
   const arrivingKey = isOwnArriving ? 'balanceHero.changeFromPayment' : 'balanceHero.arrivingIncluded';
-  const onWay = pending.length > 1 ? 'balanceHero.sentOnWayMany' : 'balanceHero.sentOnWay';
+  const onWay = payments > 1 ? 'balanceHero.sentOnWayMany' : 'balanceHero.sentOnWay';
   return (
     <>
       {announced > 0 && (
@@ -259,7 +252,7 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
       )}
       {sent.shown && (
         <p className="note">
-          <em>{t(isConfirmed ? 'balanceHero.sentConfirmed' : onWay, { amount: text(sent.amount), n: pending.length })}</em>
+          <em>{t(isConfirmed ? 'balanceHero.sentConfirmed' : onWay, { amount: text(sent.amount), n: payments })}</em>
         </p>
       )}
       <Maturing
