@@ -39,6 +39,19 @@ test('a newcomer need not wait for the code: what they press before it has come 
   expect(await page()).toBe(before);
 });
 
+test.for<[string, (page: Page) => Promise<unknown>]>([
+  ['lacks what the code calls', (page) => page.addInitScript(() => void Reflect.deleteProperty(Object, 'hasOwn'))],
+  ['cannot read the code', (page) => page.route('**/assets/index-*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: 'class { newer }' }))],
+])('an engine that %s is told to be too old', async ([, make], { context }) => {
+  const apart = await context.browser()!.newContext(); // it may complain
+  const page = await apart.newPage();
+  await make(page);
+  await page.goto(browser);
+  await page.getByText('web engine is too old').waitFor();
+  expect(await page.locator('button').count()).toBe(0);
+  await apart.close();
+});
+
 /** The titles of all screens that were drawn, however short. */
 const titles = (page: Page) => page.evaluate(() => [...(globalThis as unknown as { titles: Set<string> }).titles]);
 const keepTitles = () => {

@@ -1,24 +1,40 @@
 // Tells people whose web engine is too old, instead of leaving them before the splash for ever. In the oldest syntax,
 // and in English only: on such an engine nothing else of the app runs.
 (function () {
-  var ok = false;
+  var isOld = true;
   try {
-    ok =
+    isOld = !(
       typeof BigInt === 'function' &&
       typeof WebAssembly === 'object' &&
       typeof Promise === 'function' &&
       typeof crypto === 'object' &&
-      typeof crypto.getRandomValues === 'function';
+      typeof crypto.getRandomValues === 'function' &&
+      typeof Object.hasOwn === 'function' &&
+      typeof [].at === 'function' &&
+      'noModule' in document.createElement('script')
+    );
   } catch (error) {
     // then it is too old as well
   }
-  var splash = document.getElementsByClassName('boot')[0];
-  if (ok || !splash) return;
-  splash.innerHTML =
-    '<div class="boot-text"><p class="boot-name"><b>V</b>esh</p>' +
-    '<p>This device’s web engine is too old to run the wallet’s cryptography.</p>' +
-    '<p>On Android, update <b>Android System WebView</b> (and Chrome) in the Play Store, then reopen the app. ' +
-    'In a browser, please update it or try another one.</p></div>';
+
+  function tell() {
+    var splash = document.getElementById('boot-splash');
+    if (!splash) return; // the app has begun
+    document.documentElement.setAttribute('data-too-old', '');
+    document.getElementById('root').textContent = '';
+    splash.className = 'boot';
+    splash.innerHTML =
+      '<div class="boot-text"><p class="boot-name"><b>V</b>esh</p>' +
+      '<p>This device’s web engine is too old to run the wallet’s cryptography.</p>' +
+      '<p>On Android, update <b>Android System WebView</b> (and Chrome) in the Play Store, then reopen the app. ' +
+      'In a browser, please update it or try another one.</p></div>';
+  }
+  if (isOld) tell();
+  // Whether it reads newer syntax shows only when it stumbles over the app's code.
+  else
+    window.addEventListener('error', function (event) {
+      if (event.error instanceof SyntaxError) tell();
+    });
 })();
 
 // On a device without a wallet the welcome page stands here before the app's code has come; that draws the same page
@@ -27,7 +43,7 @@
   var page = document.getElementById('first-page');
   var root = document.getElementById('root');
   var styles = document.querySelector('link[data-app-css]');
-  if (!page || !page.content || !styles) return;
+  if (!page || !page.content || !styles || document.documentElement.hasAttribute('data-too-old')) return;
   // All that a visit leaves behind which made no wallet and chose nothing.
   var traces = ['accent.rebrand.green', 'app_last_seen_version', 'diag_salt', 'wallet_token', 'wallets_unused_v1'];
   var isNew = false;
@@ -45,7 +61,7 @@
   if (!isNew || !isHome || isOther) return;
 
   function show() {
-    if (root.firstChild) return;
+    if (root.firstChild || document.documentElement.hasAttribute('data-too-old')) return;
     styles.media = 'all';
     root.appendChild(page.content);
     root.querySelectorAll('[data-style]').forEach(function (element) {

@@ -38,6 +38,14 @@ export function isPhrase(text: string): boolean {
   return validateMnemonic(tidy(text), wordlist);
 }
 
+/** The first word that no phrase has. Of one that is still being typed, the last word may be unfinished. */
+export function strangeWord(text: string, isFinished: boolean): string | undefined {
+  const words = tidy(text).split(' ');
+  const open = isFinished || /\s$/.test(text) ? undefined : words.pop();
+  const strange = words.find((word) => !wordlist.includes(word));
+  return strange ?? (open && !wordlist.some((word) => word.startsWith(open)) ? open : undefined);
+}
+
 const tidy = (phrase: string) => phrase.normalize('NFKD').trim().toLowerCase().split(/\s+/).join(' ');
 
 /** The last phrase and its seed, which is slow to make on purpose. */

@@ -37,6 +37,12 @@ test('a wallet is watched, and becomes the current one', async () => {
   expect(loadViewKey()).toBe('');
 });
 
+test('a start that lies ahead of the chain is not believed: the wallet would look empty', async () => {
+  const watch = vi.spyOn(walletdApi, 'watch');
+  await addWatchOnlyWallet(friend.fvk, 50_000_000);
+  expect([watch.mock.calls[0]![1], tokenBirthday(activeWalletToken()!)]).toEqual([0, 0]);
+});
+
 test.for([
   { what: 'is none', key: () => 'ab'.repeat(95), reason: 'not a valid view key' },
   { what: 'has a wrong digit', key: () => friend.fvk.replace(/.$/, (digit) => (digit === '0' ? '1' : '0')), reason: 'not a valid view key' },

@@ -15,6 +15,9 @@ import type { Network } from '../ledger/keys';
 import { getStored, removeStored } from '../platform/storage';
 import { isViewKey } from './links';
 
+/** Blocks of a day. */
+const DAY_DAA = 86_400;
+
 /** Where a call takes a wallet's token, the active wallet is meant without one. */
 const keyOf = (walletToken?: string) => walletKey('watch_fvk_', walletToken);
 
@@ -47,11 +50,15 @@ export async function addWatchOnlyWallet(text: string, birthday = 0): Promise<st
 
   const token = createWallet(false);
   try {
+    const { daa_score: tip = 0 } = await walletdApi.status(token);
+    // A day behind may be the service's fault. Of a start that no wallet can have yet, nothing is believed: from there on
+    // it would look empty.
+    const start = tip > 0 && birthday > tip + DAY_DAA ? 0 : birthday;
     storeViewKey(key, token);
-    const { address } = await walletdApi.watch(key, birthday, token);
+    const { address } = await walletdApi.watch(key, start, token);
     // Whoever pays this wallet would pay a stranger.
     if (!own.includes(address)) throw new ForeignAddressError();
-    setBirthday(birthday, address, token);
+    setBirthday(start, address, token);
     upsertWallet(token, address, walletdBase());
     selectWallet(token);
     return address;

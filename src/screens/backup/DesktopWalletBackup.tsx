@@ -38,7 +38,10 @@ export function DesktopWalletBackup() {
           mismatch: t('backupWallet.mismatch'),
         }}
         submit={[t('backupWallet.createFile'), t('backupWallet.writing')]}
-        onSubmit={async (passphrase) => setWritten(await backupDesktopWallet(passphrase))}
+        onSubmit={async (passphrase) => {
+          setWritten(await backupDesktopWallet(passphrase));
+          return true;
+        }}
       />
       <p className="note">{t('backupWallet.loseWarning')}</p>
     </div>

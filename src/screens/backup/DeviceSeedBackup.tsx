@@ -62,7 +62,11 @@ export function DeviceSeedBackup({ aside = false }: { aside?: boolean }) {
           t(isPhoneApp() ? 'deviceSeedBackup.copyEncrypted' : 'deviceSeedBackup.createFile'),
           t('deviceSeedBackup.encrypting'),
         ]}
-        onSubmit={async (passphrase) => setWritten(await saveBackup(secret, passphrase))}
+        onSubmit={async (passphrase) => {
+          const file = await saveBackup(secret, passphrase);
+          setWritten(file);
+          return file !== undefined;
+        }}
       >
         {isDesktop() && <Button onClick={() => setRestoring(true)}>{t('deviceSeedBackup.restore')}</Button>}
       </NewPassphrase>

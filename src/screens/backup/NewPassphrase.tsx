@@ -10,8 +10,8 @@ interface NewPassphraseProps {
   submit: [idle: string, busy: string];
   /** The main button of the view is another one. */
   aside?: boolean;
-  /** The fields are emptied when it has succeeded. */
-  onSubmit: (passphrase: string) => Promise<void>;
+  /** Gives whether it is done with the passphrase: the fields are emptied then. */
+  onSubmit: (passphrase: string) => Promise<boolean>;
   children?: ReactNode;
 }
 
@@ -28,7 +28,7 @@ export function NewPassphrase({ texts, submit, aside, onSubmit, children }: NewP
     else if (passphrase !== again) refuse(texts.mismatch);
     else {
       void run(async () => {
-        await onSubmit(passphrase);
+        if (!(await onSubmit(passphrase))) return;
         setPassphrase('');
         setAgain('');
       });

@@ -5,6 +5,7 @@ import { useT } from '../../i18n/translate';
 import { Button } from '../../ui/Button';
 import { TextField } from '../../ui/Field';
 import { Gate } from '../../ui/Gate';
+import { LanguageButton } from '../../ui/LanguagePicker';
 import { useTask } from '../../ui/useTask';
 import { BackupPath } from './BackupPath';
 import { SHORTEST_PASSPHRASE } from './vaultRules';
@@ -29,6 +30,7 @@ export function RestoreFromBackup({ onDone, onCancel }: { onDone: () => void; on
   const secret = { type: 'password', autoComplete: 'off' };
   return (
     <Gate>
+      <LanguageButton compact />
       <form className="stack" onSubmit={submit}>
         <header className="stack stack-close">
           <h1 className="title">{t('restoreFromBackup.title')}</h1>

@@ -84,6 +84,17 @@ test('a backup brings back the wallet and its accounts, and a wrong passphrase c
   expect(listWallets().map(({ token }) => getWalletAccount(token))).toEqual([0, 1]);
 });
 
+test('whoever closes the share sheet need not type the passphrase again', async () => {
+  await storeDeviceSeed(new TestWallet('').phrase);
+  const share = vi.spyOn(fileExport, 'exportTextFile').mockResolvedValue('cancelled');
+  await renderPage(<DeviceSeedBackup />);
+  await sees('Back up your wallet.');
+  await fill('[type=password]', 'correct horse');
+  await submit();
+  await happen(() => vi.waitFor(() => expect(share).toHaveBeenCalled()));
+  expect(Array.from(document.querySelectorAll<HTMLInputElement>('[type=password]'), ({ value }) => value)).toEqual(Array(2).fill('correct horse'));
+});
+
 test('a restore that breaks off leaves the wallet its own key', async () => {
   await bringWalletBack(new TestWallet('').phrase, 0, 'mainnet');
   const backup = await backUp('correct horse');

@@ -10,7 +10,7 @@ import { ErrorText, Hint } from '../../ui/Field';
 import { takeFocus } from '../../ui/takeFocus';
 import { useTask } from '../../ui/useTask';
 import { birthdayOf } from './scanStart';
-import { SeedTextArea, typedSeed } from '../../ui/SeedTextArea';
+import { PHRASE_LENGTHS, SeedTextArea, typedSeed } from '../../ui/SeedTextArea';
 import { StartOfScan } from './StartOfScan';
 
 interface ImportWalletProps {
@@ -60,8 +60,6 @@ export function ImportWallet({ status, onBack, onImported }: ImportWalletProps) 
     </main>
   );
 }
-
-const PHRASE_LENGTHS = new Set([12, 15, 18, 21, 24]);
 
 function WordCount({ text }: { text: string }) {
   const t = useT();
