@@ -3,8 +3,13 @@
  * screen reader go on from here, and the page is seen from its top.
  */
 export function takeFocus(heading: HTMLElement | null): void {
-  if (!heading || document.activeElement !== document.body) return;
-  heading.tabIndex = -1;
-  heading.focus({ preventScroll: true });
-  scrollTo(0, 0);
+  if (takeFocusHere(heading)) scrollTo(0, 0);
+}
+
+/** The same for what has come within a screen, which stays where it is. */
+export function takeFocusHere(news: HTMLElement | null): boolean {
+  if (!news || document.activeElement !== document.body) return false;
+  news.tabIndex = -1;
+  news.focus({ preventScroll: true });
+  return true;
 }

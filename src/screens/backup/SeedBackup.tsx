@@ -15,6 +15,7 @@ import { Words } from '../../ui/Words';
 import { makeQuiz, passes, type Question } from './backupQuiz';
 import { CopyButton } from '../../ui/CopyButton';
 import { DeviceSeedBackup } from './DeviceSeedBackup';
+import './SeedBackup.css';
 
 interface SeedBackupProps {
   /** A phrase, or an older wallet's key. */
@@ -99,33 +100,38 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
   };
   const confirm = () => (passes(words, quiz, answers) ? void run(onDone) : refuse(t('seedBackup.quizErr')));
   return (
-    <main className="page narrow" data-diag-private>
-      <div className="stack stack-close">
-        <h1 className="title" ref={takeFocus}>
-          {t('seedBackup.verifyTitle')}
-        </h1>
-        <p className="quiet">{t('seedBackup.verifyIntro')}</p>
-      </div>
-      {quiz.map(({ place, choices }, asked) => {
-        const label = t('seedBackup.wordN', { n: place + 1 });
-        return (
-          <div key={place} className="stack stack-close">
-            <p className="label">{label}</p>
-            <Choice
-              label={label}
-              options={choices.map((word) => ({ value: word, label: word }))}
-              value={answers[asked]}
-              onChange={(word) => pick(asked, word)}
-            />
-          </div>
-        );
-      })}
-      {error && <ErrorText>{error}</ErrorText>}
-      <Button kind="primary" busy={busy} disabled={!isComplete} onClick={confirm}>
-        {t('seedBackup.confirmOpen')}
-      </Button>
-      {!isComplete && <p className="note">{t('seedBackup.fillAllBlanks')}</p>}
-      <Button onClick={onBack}>{t('seedBackup.showAgain')}</Button>
+    <main className="page split" data-diag-private>
+      <section className="stack">
+        <div className="stack stack-close">
+          <h1 className="title" ref={takeFocus}>
+            {t('seedBackup.verifyTitle')}
+          </h1>
+          <p className="quiet">{t('seedBackup.verifyIntro')}</p>
+        </div>
+        {quiz.map(({ place, choices }, asked) => {
+          const label = t('seedBackup.wordN', { n: place + 1 });
+          return (
+            <div key={place} className="stack stack-close">
+              <p className="label">{label}</p>
+              <Choice
+                label={label}
+                options={choices.map((word) => ({ value: word, label: word }))}
+                value={answers[asked]}
+                onChange={(word) => pick(asked, word)}
+              />
+            </div>
+          );
+        })}
+      </section>
+      <section className="stack doing">
+        <div className="quiz-line" role="status">
+          {error ? <ErrorText>{error}</ErrorText> : !isComplete && <p className="note">{t('seedBackup.fillAllBlanks')}</p>}
+        </div>
+        <Button kind="primary" busy={busy} disabled={!isComplete} onClick={confirm}>
+          {t('seedBackup.confirmOpen')}
+        </Button>
+        <Button onClick={onBack}>{t('seedBackup.showAgain')}</Button>
+      </section>
     </main>
   );
 }

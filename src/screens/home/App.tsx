@@ -69,6 +69,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const backup = useBackupPrompt();
   const [tab, setTab] = useState<WalletTab>(walletTabOf(routeTab) ?? 'history');
   const [justSent, setJustSent] = useState<string>();
+  const [isNew, setNew] = useState(false);
   const isOnPhone = useStored(embeddedChosen);
   /** Each order has a form of its own; `to` is what it starts from. */
   const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
@@ -134,6 +135,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
 
   /** A new wallet opens with its balance, also when it was added in the settings. */
   function openNew(): void {
+    setNew(true);
     onClearRoute();
     void loop.poll();
   }
@@ -160,7 +162,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       );
     }
     const rest = { txs, tab, justSent, stalled: view.stalled, offline: view.offline, onTab: show, onSendAnother: sendTo, onRefresh: () => void loop.poll() };
-    return <Dashboard status={status} {...rest} />;
+    return <Dashboard isNew={isNew} status={status} {...rest} />;
   }
 
   return (

@@ -10,6 +10,7 @@ import type { LocalTx } from '../../stores/sentLog';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { Button } from '../../ui/Button';
 import { later } from '../../ui/later';
+import { takeFocus } from '../../ui/takeFocus';
 import { canSpendNow } from '../../wallet/presentStatus';
 import { pendingInCoins, pendingOutCoins } from '../../wallet/statusAmounts';
 import { BalanceHero } from './BalanceHero';
@@ -26,6 +27,8 @@ const ConsolidateDialog = later(async () => (await import('../send/ConsolidateDi
 const UpdateBanners = lazy(async () => ({ default: (await import('./UpdateBanners')).UpdateBanners }));
 
 interface DashboardProps {
+  /** It was made or brought back just now, and takes the place of the screens for that. */
+  isNew: boolean;
   status: WalletStatus;
   txs: readonly LocalTx[];
   stalled: boolean;
@@ -39,7 +42,7 @@ interface DashboardProps {
   onRefresh: () => void;
 }
 
-export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
+export function Dashboard({ isNew, status, txs, stalled, offline, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
   const t = useT();
   const isViewOnly = isWatchOnlyWallet();
   const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
@@ -48,7 +51,9 @@ export function Dashboard({ status, txs, stalled, offline, tab, onTab, justSent,
   const canManage = canSend && !isViewOnly && !browserWallet()?.isOn();
   return (
     <main className="page">
-      <h1 className="unseen">{t('app.overviewAria')}</h1>
+      <h1 className="unseen" ref={isNew ? takeFocus : undefined}>
+        {t('app.overviewAria')}
+      </h1>
       {isDesktop() && (
         <Suspense>
           <UpdateBanners />
