@@ -39,6 +39,7 @@ export function addDeviceAccount(): Promise<void> {
 async function addAccount(): Promise<void> {
   const phrase = getDeviceMnemonic();
   if (!phrase) throw new Error(t('addAccountWallet.noPhrase'));
+  if (!canAddAccount()) throw new Error(t('seedBackup.title')); // another tab has made the wallet just now
   const account = nextAccountIndex();
   try {
     const tip = await walletdApi.status().then(

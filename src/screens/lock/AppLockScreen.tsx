@@ -185,7 +185,7 @@ function Forgotten() {
           scope="erase-device"
           title={t('appLockScreen.eraseTitle')}
           body={t('appLockScreen.eraseBody')}
-          confirmLabel={t('appLockScreen.eraseDevice')}
+          confirmLabel={t('appLockScreen.eraseConfirm')}
           danger
           onConfirm={erase}
           onCancel={() => setAsking(false)}
