@@ -32,7 +32,7 @@ test('people see what the camera sees, and may touch it', async ({ phone }) => {
   const paper = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path fill="#fff" d="M0 0h9v9H0z"/></svg>';
   const look = async (page: Page) => {
     await openScanner(page);
-    await page.waitForFunction(() => document.querySelector('video')!.currentTime > 0);
+    await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
     const seen = (await page.screenshot()).toString('base64');
     const light = await phone.evaluate(async (png) => {
       const image = Object.assign(new Image(), { src: `data:image/png;base64,${png}` });
