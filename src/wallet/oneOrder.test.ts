@@ -66,6 +66,8 @@ test('a service that says "refused" and sends all the same, after another servic
   const { lying, sendAll } = liar(ann.service());
   expect(await failure(sendNoncustodial(order(), { service: lying }))).toBeInstanceOf(SubmitUnknownError);
   expect(await failure(sendNoncustodial(order({ feeSompi: 4_000_000 }), { service: lying }))).toBeInstanceOf(SubmitUnknownError);
+  await control('pay', { to: ann.address, amounts: [String(4n * VESH)] }); // the note that a payment would take now
+  await settle();
   const other = await new TestWallet(url, ann.phrase).open();
   await sendNoncustodial(order({ feeSompi: 5_000_000 }), { service: other.service() });
   await sendAll();
