@@ -43,10 +43,12 @@ export function browserStatus({ address, birthday, privateSends, sync, isBroken,
   }
   const { phase, scanned, tip, spendReady, anchorKnown, downloadDone = 0, downloadTotal = 0 } = sync;
   const isSynced = phase === 'synced';
-  const trouble = sync.trouble ?? (sync.unsaved && 'unsaved');
+  // Without a tip the gateway is away, too, and most likely the whole network.
+  const isOffline = phase === 'error' && (sync.trouble === 'gateway' || tip === 0);
+  const trouble = isOffline ? 'gateway' : (sync.trouble ?? (sync.unsaved && 'unsaved'));
   return {
     ...wallet,
-    node_connected: phase !== 'error' || sync.trouble !== 'gateway',
+    node_connected: !isOffline,
     daa_score: tip,
     chain_len: Math.max(tip, scanned),
     synced: isSynced || (isFresh && (phase === 'starting' || phase === 'tip') && scanned >= lastSynced.scanned),

@@ -42,6 +42,10 @@ export class Driver {
 
   constructor(newWorker: () => SyncWorker = syncWorker) {
     this.#newWorker = newWorker;
+    // After a failure the worker waits up to a minute, unless somebody wants to know.
+    globalThis.addEventListener?.('online', () => {
+      this.#running?.link.ask('history', { limit: 1, offset: 0, newest: true }).catch(() => {});
+    });
   }
 
   stop(): void {
