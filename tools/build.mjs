@@ -13,7 +13,7 @@ if (parts.length === 0 || parts.includes('localnet')) {
       ssr: true,
       outDir: 'dist-localnet',
       sourcemap: true,
-      rolldownOptions: { input: ['localnet/main.ts', 'tools/scanBench.ts'] },
+      rolldownOptions: { input: ['localnet/main.ts', 'tools/scanBench.ts', 'tools/chainBench/chainBench.ts'] },
     },
   });
 }

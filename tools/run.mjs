@@ -28,13 +28,15 @@ const commands = {
     run('npx', 'vitest', 'run');
   },
   /**
-   * Measures the scan; the start and clicks beside an empty page and a trivial React page; and what holds the page up
-   * on the way from a new wallet to a payment.
+   * Measures the scan, in Node and in Chromium; the start and clicks beside an empty page and a trivial React page; and
+   * what holds the page up on the way from a new wallet to a payment.
    */
   async bench() {
     installChromium();
     run('node', 'tools/build.mjs');
     run('node', 'dist-localnet/scanBench.js');
+    run('npx', 'vite', 'build', 'tools/chainBench', '--config', 'tools/chainBench/vite.config.ts', '--logLevel', 'warn');
+    run('node', 'dist-localnet/chainBench.js');
     const folder = 'tools/webspeed';
     run('npx', 'vite', 'build', `${folder}/floor/react`, '--logLevel', 'warn');
     const env = { ...process.env, PORT: '8600', LOCALNET_DATA: '.localnet/bench', LOCALNET_BLOCKS: '2000' };

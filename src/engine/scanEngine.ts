@@ -20,6 +20,7 @@ const MARGIN = 10;
 /** A payment that no block has taken by then has expired. */
 const PAYMENT_LIVES_MS = 3_600_000;
 const NONCE_BYTES = 24;
+const BLOCKS_AT_ONCE = 500;
 
 export interface EngineSettings {
   /** Public key of the network, in hexadecimal. */
@@ -196,55 +197,75 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
       if (fromBlock !== this.#block || toHex(after) !== this.#block) {
         throw new Error("This chain file does not continue the wallet's chain.");
       }
-      this.#take([...blocks()], JSON.parse(toJson) as TreeRecord);
+      this.#take(blocks, { end: JSON.parse(toJson) as TreeRecord });
       return '';
     }
 
     ingest_page(page: Bytes): string {
-      return this.#takePage(page, (blocks) => blocks);
+      return this.#takePage(page);
     }
 
     /** Stops after the block with this hash. */
     ingest_page_until(page: Bytes, stopBlock: string): string {
-      return this.#takePage(page, (blocks) => {
-        const stop = blocks.findIndex((block) => toHex(block.hash) === stopBlock);
-        if (stop < 0) throw new Error('This page does not hold the block to stop at.');
-        return blocks.slice(0, stop + 1);
-      });
+      return this.#takePage(page, stopBlock);
     }
 
-    #takePage(page: Bytes, choose: (blocks: Block[]) => Block[]): string {
+    #takePage(page: Bytes, stop?: string): string {
       const { reorged, tip, after, blocks } = readPage(page);
       if (reorged || toHex(after) !== this.#block) throw new ReorgedError('The chain was reorged.');
-      // Read whole before anything changes: a damaged page must leave no half.
-      const taken = choose([...blocks()]);
-      this.#take(taken);
+      const taken = this.#take(blocks, stop === undefined ? {} : { stop });
       this.#tip = tip;
-      return JSON.stringify({
-        at_margin: taken.length === 0 || this.#daa >= tip - MARGIN,
-      } satisfies IngestResult);
+      return JSON.stringify({ at_margin: taken === 0 || this.#daa >= tip - MARGIN } satisfies IngestResult);
     }
 
-    #take(blocks: readonly Block[], end?: TreeRecord): void {
-      const last = blocks.at(-1);
-      if (!last) return;
+    /**
+     * Gives the number of blocks. They are read twice: all of them before anything changes, as a damaged page must leave no
+     * half; then some at a time, as a long scan would fill the memory with blocks that it has done with.
+     */
+    #take(blocks: () => Iterable<Block>, { stop, end }: { stop?: string; end?: TreeRecord }): number {
       const tree = Frontier.from(this.#record());
-      for (const { coinbase, payments } of blocks) {
-        tree.append(coinbase.commitment);
-        for (const { outputs } of payments) for (const output of outputs) tree.append(output.subarray(0, 32));
+      const stopHash = stop === undefined ? undefined : fromHex(stop, 32);
+      let [count, isStopped] = [0, stop === undefined];
+      let last: Block | undefined;
+      for (last of blocks()) {
+        count += 1;
+        tree.append(last.coinbase.commitment);
+        for (const { outputs } of last.payments) for (const output of outputs) tree.append(output.subarray(0, 32));
+        if (stopHash && equal(last.hash, stopHash)) {
+          isStopped = true;
+          break;
+        }
       }
+      if (!isStopped) throw new Error('This page does not hold the block to stop at.');
+      if (!last) return 0;
       if (end && !sameTree(tree.at(toHex(last.hash), last.daa), end)) {
         throw new Error('This chain file does not end where its manifest says.');
       }
-      this.#scan(blocks);
+      this.#scanAll(blocks(), count);
       this.#tree = tree;
       this.#block = toHex(last.hash);
       this.#daa = last.daa;
       this.#time = last.time;
+      return count;
     }
 
-    #scan(blocks: readonly Block[]): void {
+    #scanAll(blocks: Iterable<Block>, count: number): void {
       let leaf = this.#tree.size;
+      let left = count;
+      let some: Block[] = [];
+      for (const block of blocks) {
+        some.push(block);
+        left -= 1;
+        if (some.length < BLOCKS_AT_ONCE && left > 0) continue;
+        leaf = this.#scan(some, leaf);
+        some = [];
+        if (left === 0) return;
+      }
+    }
+
+    /** Gives the number of the next leaf. */
+    #scan(blocks: readonly Block[], firstLeaf: number): number {
+      let leaf = firstLeaf;
       const secrets = exchange(this.#view.view, this.#oneTimeKeys(blocks));
       const nextSecret = () => secrets.next().value as Bytes;
       for (const block of blocks) {
@@ -261,6 +282,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
           leaf += payment.outputs.length;
         }
       }
+      return leaf;
     }
 
     /** In the order in which the scan needs their secrets. */

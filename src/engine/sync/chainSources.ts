@@ -7,6 +7,7 @@ import type { Segment } from '../../ledger/chain';
 import type { TreeRecord } from '../../ledger/tree';
 import type { EngineModule } from '../scanEngine';
 import type { SyncTrouble } from '../workerMessages';
+import { readBody, releaseBody } from './bodies';
 
 export const PAGE_BLOCKS = 1_000;
 /** Without another `PROGRESS_BYTES` for so long, a download has come to nothing. */
@@ -54,13 +55,13 @@ export class ChainSources {
   manifest(): Promise<{ segments: Segment[]; bytes: number }> {
     const signal = this.#signal;
     return this.#fromMirrors(async (base) => {
-      const text = await read(`${base}/manifest-v2.json`, { signal, most: MOST_LIST_BYTES, cache: 'no-cache' });
-      const { segments } = JSON.parse(this.#checks.verify_manifest(new TextDecoder().decode(text))) as { segments: Segment[] };
+      const text = textOf(await read(`${base}/manifest-v2.json`, { signal, most: MOST_LIST_BYTES, cache: 'no-cache' }));
+      const { segments } = JSON.parse(this.#checks.verify_manifest(text)) as { segments: Segment[] };
       return { segments, bytes: text.length };
     });
   }
 
-  /** Gives only bytes that the network has signed for. `onBytes` hears how many have come. */
+  /** Gives only bytes that the network has signed for. `onBytes` hears how many have come. Release them after use. */
   segment({ index, file, sha256, bytes }: Segment, onBytes: (count: number) => void): Promise<Bytes> {
     const signal = this.#signal;
     return this.#fromMirrors(async (base) => {
@@ -109,14 +110,14 @@ export class ChainSources {
     return record as unknown as TreeRecord;
   }
 
-  /** The blocks after one, in the engine's own form. */
+  /** The blocks after one, in the engine's own form. Release them after use. */
   page(after: string): Promise<Bytes> {
     return this.#gateway(`/blocks?after=${encodeURIComponent(after)}&limit=${PAGE_BLOCKS}`, MOST_PAGE_BYTES, STUCK_MS);
   }
 
   /** Payments that wait, as the engine reads them. */
   async mempool(): Promise<string> {
-    const text = new TextDecoder().decode(await this.#gateway('/mempool', MOST_LIST_BYTES, SHORT.stuckMs));
+    const text = textOf(await this.#gateway('/mempool', MOST_LIST_BYTES, SHORT.stuckMs));
     if (!text.trimStart().startsWith('[')) throw new SourceError('gateway', 'the gateway gives no list of payments');
     return text;
   }
@@ -141,9 +142,15 @@ async function askGateway(gateway: string, path: string, reading: Reading): Prom
   }
 }
 
+function textOf(bytes: Bytes): string {
+  const text = new TextDecoder().decode(bytes);
+  releaseBody(bytes);
+  return text;
+}
+
 function recordIn(bytes: Bytes): Record<string, unknown> {
   try {
-    return { ...JSON.parse(new TextDecoder().decode(bytes)) };
+    return { ...JSON.parse(textOf(bytes)) };
   } catch {
     return {}; // a web page, perhaps: its reader misses everything
   }
@@ -167,41 +174,22 @@ async function read(url: string, { signal, most, stuckMs = STUCK_MS, cache = 'de
   try {
     const response = await fetch(url, { cache, credentials: 'omit', signal: limit.signal });
     if (!response.ok) throw new Error(`${response.status} ${place}`);
-    return await readBody(response, most, (count, isProgress) => {
-      if (isProgress) limit.restart();
+    let counted = 0;
+    return await readBody(response, most, (count) => {
       onBytes?.(count);
+      // A trickle that never ends is no progress.
+      if (count - counted < PROGRESS_BYTES) return;
+      counted = count;
+      limit.restart();
     });
   } catch (error) {
-    throw limit.signal.aborted ? new Error(`timed out: ${place}`, { cause: error }) : error;
+    const isLate = limit.signal.aborted;
+    limit.expire(); // ends what still comes
+    throw isLate ? new Error(`timed out: ${place}`, { cause: error }) : error;
   } finally {
     limit.stop();
     signal?.removeEventListener('abort', stop);
   }
-}
-
-async function readBody(response: Response, most: number, onBytes: (count: number, isProgress: boolean) => void): Promise<Bytes> {
-  const chunks: Bytes[] = [];
-  let [count, counted] = [0, 0];
-  const reader = response.body?.getReader();
-  for (let part = await reader?.read(); part && !part.done; part = await reader!.read()) {
-    count += part.value.length;
-    if (count > most) {
-      await reader!.cancel();
-      throw new Error(`more than ${most} bytes from ${response.url.split('?')[0]}`);
-    }
-    chunks.push(part.value);
-    // A trickle that never ends is no progress.
-    const isProgress = count - counted >= PROGRESS_BYTES;
-    if (isProgress) counted = count;
-    onBytes(count, isProgress);
-  }
-  const whole = new Uint8Array(count);
-  let at = 0;
-  for (const chunk of chunks) {
-    whole.set(chunk, at);
-    at += chunk.length;
-  }
-  return whole;
 }
 
 const isScore = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;

@@ -6,7 +6,7 @@ import { type ExchangeBoard, exchangeHere, exchangeOn, type KeyExchange, newExch
 /** The engine's own thread works as well, so this makes four. */
 const THREADS = 3;
 /** More keys than a wallet meets while it follows the tip. */
-const MANY_KEYS = 500;
+const MANY_KEYS = 200;
 const IDLE_MS = 5_000;
 const LATEST_START_MS = 10_000;
 

@@ -7,6 +7,7 @@ import { clock, every } from '../../platform/clock';
 import { ANCHOR_DEPTH, type AnchorDebug, type EngineStatus, type IngestResult, type PageCursor } from '../engineRecords';
 import { type Engine, type EngineModule, ReorgedError, sameTree } from '../scanEngine';
 import type { SyncStatus, SyncTrouble } from '../workerMessages';
+import { releaseBody } from './bodies';
 import { type ChainSources, PAGE_BLOCKS, SourceError } from './chainSources';
 import { type Place, PageStreams } from './pageStreams';
 import { loadAhead } from './readAhead';
@@ -259,6 +260,7 @@ export class ChainSync {
       const { bytes, downloadMs } = next.value;
       const came = clock.pageNow();
       blaming('files', () => engine.ingest_segment(bytes, BigInt(index), from.block, JSON.stringify(to)));
+      releaseBody(bytes);
       received.delete(index);
       onPhase('segment', {
         index,
@@ -306,6 +308,7 @@ export class ChainSync {
       signal.throwIfAborted();
       if (stop === undefined) engine.ingest_page(page);
       else engine.ingest_page_until(page, stop);
+      releaseBody(page);
       await this.#afterStep('tip');
     }
   }
@@ -322,7 +325,9 @@ export class ChainSync {
           const { last, reorged } = JSON.parse(blaming('gateway', () => module.page_cursor(page))) as PageCursor;
           if (!reorged) this.#fetchAhead(last);
         }
-        if ((JSON.parse(blaming('gateway', () => engine.ingest_page(page))) as IngestResult).at_margin) return;
+        const { at_margin: isDone } = JSON.parse(blaming('gateway', () => engine.ingest_page(page))) as IngestResult;
+        releaseBody(page);
+        if (isDone) return;
       } catch (error) {
         if (!(error instanceof ReorgedError)) throw error;
         await this.#stepBack(engine.low());
