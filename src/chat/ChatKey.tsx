@@ -41,7 +41,7 @@ export function ChatKey({ myAddress, onTip }: ChatKeyProps) {
   }
   return (
     <>
-      <button type="button" className="row" aria-label={`${t('app.chatAria')}: ${state}`} data-diag="chat" onClick={() => void show(on ? 'chat' : 'consent')}>
+      <button type="button" className="row" data-diag="chat" onClick={() => void show(on ? 'chat' : 'consent')}>
         <span>{t('app.chat')}</span>
         <span className="value">{state}</span>
         <Icon of={ChevronRight} turns />
