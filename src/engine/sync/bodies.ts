@@ -10,7 +10,9 @@ const free: ArrayBuffer[] = [];
 
 /** Gives the memory back: nobody may use these bytes any more. */
 export function releaseBody({ buffer }: Uint8Array): void {
-  if (buffer instanceof ArrayBuffer && free.length < MOST_FREE) free.push(buffer);
+  // An answer without a body has none, and whoever got that next could read nothing.
+  const isUsual = buffer instanceof ArrayBuffer && buffer.byteLength >= USUAL_BYTES;
+  if (isUsual && free.length < MOST_FREE) free.push(buffer);
 }
 
 /** Fails when there are more than `most` bytes. `onBytes` hears how many have come. */
