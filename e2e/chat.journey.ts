@@ -117,21 +117,22 @@ test('the protocol library reads what the app writes, and the other way round', 
 
 test('a note that the relay may have is sent again as it was', async ({ phone }) => {
   await join(phone, 'Dora');
+  const [once, later] = [`Once at ${Date.now()}`, `Later than ${Date.now()}`]; // the relay keeps what another try has said
   await control('relay', { trouble: 'silent' });
-  await say(phone, 'Once and only once');
-  await note(phone, 'Once and only once').waitFor();
+  await say(phone, once);
+  await note(phone, once).waitFor();
   await control('relay', { trouble: 'away' });
   await control('relay', { trouble: null });
   await phone.locator('.say-sending, .say-failed').waitFor({ state: 'detached' }); // the relay has sent it back
-  expect(await note(phone, 'Once and only once').count()).toBe(1);
+  expect(await note(phone, once).count()).toBe(1);
 
   await control('relay', { trouble: 'refuse' });
-  await say(phone, 'Not yet');
+  await say(phone, later);
   await phone.getByText('Not sent').click();
   await control('relay', { trouble: null });
   await button(phone, 'Try again').click();
   await phone.getByText('Not sent').waitFor({ state: 'detached' });
-  expect(await note(phone, 'Not yet').count()).toBe(1);
+  await note(phone, later).waitFor(); // fails when there are two
 });
 
 test('a post waits for a name, and goes nowhere when none is given', async ({ phone }) => {
