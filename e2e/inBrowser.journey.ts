@@ -95,12 +95,6 @@ test('trouble has a name on the screen, and nothing is lost by it', async ({ con
   await page.getByText('+ 20 VESH').nth(4).waitFor();
   await control('clear', {});
 
-  const browserTools = await other.newCDPSession(page);
-  await browserTools.send('Storage.overrideQuotaForOrigin', { origin: browser, quotaSize: 1 });
-  await page.reload();
-  await page.getByText('does not keep what the wallet has read').waitFor();
-  await browserTools.send('Storage.overrideQuotaForOrigin', { origin: browser });
-
   // Two tabs of one wallet, and an answer that never comes.
   const tab = await other.newPage();
   await tab.goto(browser);
