@@ -98,6 +98,7 @@ test('trouble has a name on the screen, and nothing is lost by it', async ({ con
   // Two tabs of one wallet, and an answer that never comes.
   const tab = await other.newPage();
   await tab.goto(browser);
+  await tab.getByText('Ready', { exact: true }).waitFor();
   await control('trouble', { route: 'POST /chain-gateway/submit', when: 'after', status: 502, body: '<h1>Bad gateway</h1>' });
   await order(tab, shop.address, '2.5');
   await button(tab, 'Confirm & send').click();
