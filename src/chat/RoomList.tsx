@@ -23,7 +23,12 @@ import type { ChatSession, Delivery, Reactions } from './session';
 import { useStickyScroll } from './stickyScroll';
 
 const RENDER_WINDOW = 40;
-const LOAD_EARLIER_PX = 260;
+/** Drawn above by each frame of scrolling; more would hold it up. */
+const EARLIER_A_FRAME = 2;
+/** So far ahead of the reader. */
+const LOAD_EARLIER_PX = 1_000;
+/** With fewer notes left to draw, more are asked for: the relay takes its time, and is not asked twice in a row. */
+const ASK_AHEAD = 200;
 
 interface RoomListProps {
   session: ChatSession;
@@ -61,9 +66,10 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
     session.askForProfiles();
   });
 
-  function loadEarlier(): void {
-    setDrawn(({ count, ...rest }) => ({ ...rest, count: Math.min(count, notes.length) + RENDER_WINDOW }));
-    void session.loadEarlier();
+  function drawEarlier(more: number): void {
+    const count = Math.min(drawn.count, notes.length) + more;
+    setDrawn({ ...drawn, count });
+    if (count + ASK_AHEAD > notes.length) void session.loadEarlier();
   }
 
   function jumpTo(id: string): void {
@@ -93,7 +99,7 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
       ref={scroll.list}
       onScroll={({ currentTarget }) => {
         scroll.follow();
-        if (currentTarget.scrollTop < LOAD_EARLIER_PX && !showsAll) loadEarlier();
+        if (currentTarget.scrollTop < LOAD_EARLIER_PX && !showsAll) drawEarlier(EARLIER_A_FRAME);
       }}
       {...presses}
     >
@@ -102,7 +108,7 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
           <p className="note">{t('chat.intro')}</p>
         ) : (
           <div>
-            <LinkButton onClick={loadEarlier}>{t('chat.earlier')}</LinkButton>
+            <LinkButton onClick={() => drawEarlier(RENDER_WINDOW)}>{t('chat.earlier')}</LinkButton>
           </div>
         )}
         {rows.length === 0 && <NothingHere session={session} />}
@@ -167,7 +173,7 @@ const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         </p>
       )}
       <article
-        className={classes('say', firstOfTurn && 'say-first', mine && 'say-mine', delivery && `say-${delivery}`)}
+        className={classes('say', (firstOfTurn || firstUnread) && 'say-first', mine && 'say-mine', delivery && `say-${delivery}`)}
         data-mid={note.id}
       >
         {showsAuthor && <FaceButton person={author} />}

@@ -101,6 +101,7 @@ export class ChatSession {
   #newestAt = 0;
   #isCaughtUp = false;
   #olderAskedAt = -Infinity;
+  #loadingEarlier: Promise<void> | undefined;
   #skippedName = false;
   #chipRooms: readonly string[] = [];
   #closed = true;
@@ -263,8 +264,13 @@ export class ChatSession {
     this.#client.requestProfiles([...authors].filter((key) => !this.people.hasProfile(key)));
   }
 
-  /** From the database, and when that has no more, from the relay. */
-  async loadEarlier(): Promise<void> {
+  /** From the database, and when that has no more, from the relay. Scrolling asks for it again and again. */
+  loadEarlier(): Promise<void> {
+    this.#loadingEarlier ??= this.#findEarlier().finally(() => (this.#loadingEarlier = undefined));
+    return this.#loadingEarlier;
+  }
+
+  async #findEarlier(): Promise<void> {
     if (clock.pageNow() - this.#olderAskedAt < OLDER_PAUSE_MS) return;
     const { room } = this;
     if ((await countRoomEvents(room)) > this.#notes.size) {

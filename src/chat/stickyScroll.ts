@@ -22,9 +22,8 @@ export function useStickyScroll(posted: number) {
     const { scrollHeight, scrollTop, clientHeight } = element;
     setSticks(scrollHeight - scrollTop - clientHeight < BOTTOM_PX);
     const { left, top, width } = element.getBoundingClientRect();
-    // Between two lines there is a gap.
-    const hits = [1, 24].map((below) => document.elementFromPoint?.(left + width / 2, top + below)?.closest<HTMLElement>('[data-mid]'));
-    const line = hits.find(Boolean);
+    const lineAt = (below: number) => document.elementFromPoint?.(left + width / 2, top + below)?.closest<HTMLElement>('[data-mid]');
+    const line = lineAt(1) ?? lineAt(24); // between two lines there is a gap
     if (line) read.current = { line, top: line.offsetTop };
   }
 
