@@ -61,35 +61,33 @@ export function withPayList<Result>(token: string, work: () => Promise<Result>):
   return withLock(`pay_list_${token}`, work);
 }
 
-/** What this tab has typed last of each wallet's list. */
-const typedHere = new Map<string, string>();
+/** What this tab has kept last of each wallet's list. */
+const keptHere = new Map<string, string>();
 
 /** The text as typed. What a run or another tab makes of the list takes its place. */
 export function usePayText(token: string): [text: string, type: (text: string) => void] {
   const { text: kept } = usePayList(token);
-  const [typed, setTyped] = useState(kept);
-  const [seen, setSeen] = useState(kept);
-  if (kept !== seen) {
-    setSeen(kept);
-    if (kept !== typedHere.get(token)) setTyped(kept);
-  }
+  /** Until it is kept. */
+  const [typed, setTyped] = useState<string>();
   const type = (text: string) => {
     setTyped(text);
-    void keepText(token, kept, text);
+    const settle = (isSettled: boolean) => setTyped((now) => (isSettled && now === text ? undefined : now));
+    void keepText(token, kept, text).then(settle);
   };
-  return [typed, type];
+  return [typed ?? kept, type];
 }
 
-/** `before`: what was kept while it was typed. */
-async function keepText(token: string, before: string, text: string): Promise<void> {
+/** `before`: what was kept while it was typed. False for what may stand on the screen only. */
+async function keepText(token: string, before: string, text: string): Promise<boolean> {
   // A key that went into the wrong field must not lie in storage.
   const hasKey = text.split(/\r?\n|,/).some((piece) => isSeedText(piece) || isViewKey(piece));
   await withPayList(token, async () => {
     const now = payListOf(token).text;
-    if (now !== before && now !== typedHere.get(token)) return; // a run or another tab has changed it since
-    typedHere.set(token, hasKey ? '' : text);
+    if (now !== before && now !== keptHere.get(token)) return; // a run or another tab has changed it since
+    keptHere.set(token, hasKey ? '' : text);
     change(token, { text: hasKey ? '' : text });
   });
+  return !hasKey;
 }
 
 // What follows is called within `withPayList`.

@@ -8,7 +8,9 @@ import { useStored } from '../../platform/useStored';
 import { changeService } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
+import { LinkButton } from '../../ui/LinkButton';
 import { Pair, Pairs } from '../../ui/Pairs';
+import { navigate, screenExists } from '../../ui/route';
 import { useTask } from '../../ui/useTask';
 
 const SOURCES = {
@@ -48,6 +50,7 @@ export function NodeSourceSetting() {
               {t(busy ? 'nodeSourceSetting.checking' : 'nodeSourceSetting.usePublic')}
             </Button>
           )}
+          {screenExists('/node') && <LinkButton onClick={() => navigate('/node')}>{t('nodeSourceSetting.manageLocal')}</LinkButton>}
         </>
       )}
       {error && <ErrorText>{error}</ErrorText>}
