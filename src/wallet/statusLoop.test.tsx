@@ -269,6 +269,13 @@ describe('a service that names an address of somebody else', () => {
     expect(listWallets()).toMatchObject([{ address: here.address }]);
   });
 
+  test('is not shown either when it says that there is no wallet', async () => {
+    await open(here);
+    service.answer = { ...gone, address: lie.address! };
+    await clock.pass(4_000);
+    expect([screen(), loop.view().status!.address]).toEqual(['wallet', here.address]);
+  });
+
   test('is not believed either while the keys are locked away', async () => {
     deriveFast();
     await enableAppLock('123456', 'pin');

@@ -98,11 +98,12 @@ function judgeMissing(
   const rewatch = !inGrace && mayRewatch && !memory.isRewatching;
   const isRecent = memory.rewatches > 0 && passed(memory.rewatchedAt, now) < REWATCH_HOLD_MS;
   const isHeld = canRewatch && !memory.gaveUp && (memory.isRewatching || rewatch || isRecent);
-  const address = answer.address ?? before?.address ?? facts.address ?? null;
+  // Whatever a service that does not know it calls its address: nobody has looked at that.
+  const address = before?.address ?? facts.address ?? null;
   const synced = answer.synced === true;
   return {
     memory: rewatch ? { ...missing, rewatches: memory.rewatches + 1, rewatchedAt: now, isRewatching: true } : missing,
-    // It holds as much as before, whatever a service says that does not know it.
+    // It holds as much as before, too.
     shown: inGrace || isHeld ? { ...answer, ...before, has_wallet: true, address, synced, spend_ready: synced } : answer,
     rewatch,
     recover: !inGrace && !isHeld && !mayRewatch,
