@@ -4,6 +4,8 @@ import { activeWalletToken, newWalletToken, setActiveWalletToken } from '../conn
 import { getDeviceMnemonic, setDeviceMnemonic, setWalletAccount } from '../custody/accounts';
 import { parkStraySeed, resolveDeviceSeed, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
 import { accountSeedHex, addressFromSeed } from '../custody/signer';
+import { deriveFast } from '../custody/testStorage';
+import { enableAppLock, lockAppLock, unlockAppLock } from '../custody/vault';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { changeWallet, dropUnusedWallet, eraseWallet } from './eraseWallet';
 import { plugForget } from './forgetters';
@@ -53,6 +55,19 @@ test.for<[string, () => Promise<string>]>([
   await eraseWallet(A);
   expect(activeWalletToken()).toBe(B);
   expect(await resolveDeviceSeed(address)).toBe(key);
+});
+
+test('a wallet is not erased any more when the app locks itself: with it would go the key of another one', async () => {
+  deriveFast();
+  await parkStraySeed(A, OTHER);
+  const address = await addressOf(OTHER);
+  upsertWallet(B, address);
+  await enableAppLock('284107', 'pin');
+  const erasing = eraseWallet(A);
+  lockAppLock();
+  await expect(erasing).rejects.toThrow('locked');
+  await unlockAppLock('284107');
+  expect(await resolveDeviceSeed(address)).toBe(OTHER);
 });
 
 test('a view-only wallet does not keep the key', async () => {

@@ -7,7 +7,7 @@ import { getBackupPending } from '../custody/backupPending';
 import { findSeedForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { ensureSigner } from '../custody/signer';
-import { changeKeys, dropVaultMnemonic, dropVaultWallet, hasUnreadKeys, readKeys } from '../custody/vault';
+import { AppLocked, appLockShut, changeKeysUnlessLocked, dropVaultMnemonic, dropVaultWallet, hasUnreadKeys, readKeys } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
 import { wipeWalletState } from './walletWipe';
 import { loadViewKey } from './watchOnly';
@@ -63,6 +63,7 @@ async function leaveKeysOfOthers(leaving: string): Promise<void> {
     if (own && (await seedMatchesAddress(own, address)) !== false) continue;
     await ensureSigner(); // without it none is found
     const key = await findSeedForAddress(address);
-    if (key) await changeKeys((keys) => putKey(keys, token, key));
+    if (key) await changeKeysUnlessLocked((keys) => putKey(keys, token, key));
   }
+  if (appLockShut()) throw new AppLocked(); // some were out of reach by then
 }
