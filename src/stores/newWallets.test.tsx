@@ -12,7 +12,7 @@ import { earliestBirthday } from '../custody/birthdays';
 import { getDeviceSeed, parkStraySeed, storeDeviceSeed } from '../custody/deviceSeeds';
 import * as signer from '../custody/signerModule';
 import { deriveFast } from '../custody/testStorage';
-import { enableAppLock, lockAppLock, readKeys } from '../custody/vault';
+import { enableAppLock, lockAppLock, readKeys, unlockAppLock } from '../custody/vault';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { addDeviceAccount, canAddAccount, restoreExtraAccounts } from './accountWallets';
 import { bringWalletBack, createWalletHere, mendCreations } from './newWallets';
@@ -164,6 +164,14 @@ describe('a page that ends while it makes a wallet', () => {
     await mendCreations();
     expect([getDeviceMnemonic(), pendingBackups()]).toEqual([phrase, []]);
   });
+
+  test.for(['before', 'after'] as const)('leaves no phrase for further accounts when another one is typed (%s)', async (when) => {
+    await breakOff(when); // and the next start could not ask the service
+    const phrase = newPhrase();
+    await bringWalletBack(phrase, 0, 'mainnet');
+    await addDeviceAccount();
+    expect(await found()).toMatchObject({ address: accountOf(phrase, 1) });
+  });
 });
 
 test('of two tabs only one makes a wallet, and the other one says so', async () => {
@@ -173,18 +181,39 @@ test('of two tabs only one makes a wallet, and the other one says so', async () 
   expect(getDeviceMnemonic()).toBe(phrase);
 });
 
-test('an account is not added any more when the app locks itself: its key would lie in the clear', async () => {
-  deriveFast();
-  await bringWalletBack(newPhrase(), 0, 'mainnet');
-  await enableAppLock('284107', 'pin');
-  const { fetch } = globalThis;
-  vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) => {
-    lockAppLock();
-    return fetch(url, options);
+describe('the app locks itself while the service thinks', () => {
+  const phrase = newPhrase();
+  beforeEach(async () => {
+    deriveFast();
+    await bringWalletBack(phrase, 0, 'mainnet');
+    await enableAppLock('284107', 'pin');
+    const { fetch } = globalThis;
+    vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) => {
+      if (new Request(url, options).url.includes('/api/')) lockAppLock();
+      return fetch(url, options);
+    });
   });
-  await expect(addDeviceAccount()).rejects.toThrow('could not store');
-  expect(Object.keys(localStorage).filter((key) => /device_seed|device_mnemonic|unsealed/.test(key))).toEqual([]);
-  expect(listWallets()).toHaveLength(1);
+  const inTheClear = () => Object.keys(localStorage).filter((key) => /device_seed|device_mnemonic|unsealed/.test(key));
+
+  test('an account is not added any more: its key would lie in the clear', async () => {
+    await expect(addDeviceAccount()).rejects.toThrow('could not store');
+    expect(inTheClear()).toEqual([]);
+    expect(listWallets()).toHaveLength(1);
+  });
+
+  test('a new wallet does not take the place of the one behind the lock', async () => {
+    await expect(createWalletHere('mainnet')).rejects.toThrow('could not store');
+    await unlockAppLock('284107');
+    expect([getDeviceMnemonic(), getDeviceSeed(), pendingBackups()]).toEqual([phrase, phrase, []]);
+  });
+
+  test('a phrase that is refused brings no key out of the vault', async () => {
+    await control('trouble', { route: '/watch', status: 409, body: { error: 'No room for wallets.' } });
+    await expect(bringWalletBack(newPhrase(), 0, 'mainnet')).rejects.toThrow('No room');
+    expect(inTheClear()).toEqual([]);
+    await unlockAppLock('284107');
+    expect([...readKeys().values()]).toContain(phrase);
+  });
 });
 
 /** Nothing more can be stored. */
@@ -268,6 +297,18 @@ describe('a failure leaves the device as it was', () => {
     await bringWalletBack(parked, 0, 'mainnet');
     expect(getDeviceSeed()).toBe(parked);
     expect([...readKeys().values()]).toContain(own);
+  });
+
+  test.for([
+    ['refused a phrase', () => bringWalletBack(newPhrase(), 0, 'mainnet'), { status: 409, body: { error: 'No room.' } }, 'No room'],
+    ['heard nothing of a wallet, for want of storage,', () => createWalletHere('mainnet'), 'full', 'could not store'],
+  ] as const)('and a service that %s cannot show one of its own in its place', async ([, bring, trouble, message]) => {
+    createWallet();
+    await meet(trouble);
+    await expect(bring()).rejects.toThrow(message);
+    vi.restoreAllMocks();
+    await control('trouble', { route: '/status', body: { has_wallet: true, address: stranger } });
+    expect(await walletdApi.status()).toMatchObject({ has_wallet: false, address: null });
   });
 
   test.for(troubles)('when an account is added and the service %s', async ([, trouble, message]) => {

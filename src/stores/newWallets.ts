@@ -3,6 +3,7 @@
 import { walletdApi } from '../connection/endpoints';
 import { removedWalletTokens } from '../connection/removedWallets';
 import { listWallets, removeWallet, upsertWallet } from '../connection/walletRegistry';
+import { isUnusedToken, noteUnusedToken } from '../connection/unusedTokens';
 import { activeWalletToken, ensureWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
 import { ForeignAddressError } from '../connection/walletdErrors';
 import {
@@ -19,7 +20,7 @@ import { setBirthday, tokenBirthday } from '../custody/birthdays';
 import { forgetDeviceSeed, getDeviceSeed, isMnemonicSeed, searchDevice, storeDeviceSeed } from '../custody/deviceSeeds';
 import { belongsTo, isSame, MNEMONIC, putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex, newWalletMnemonic } from '../custody/signer';
-import { appLockShut, changeKeys, changeKeysUnlessLocked, dropVaultMnemonic, readKeys } from '../custody/vault';
+import { AppLocked, appLockShut, changeKeys, changeKeysUnlessLocked, dropVaultMnemonic, hasUnreadKeys, readKeys } from '../custody/vault';
 import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { t } from '../i18n/translate';
@@ -36,10 +37,13 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
     );
     if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
     await mendAll();
-    if (getDeviceSeed()) throw new Error(t('onboard.errHasKey'));
 
     const { mnemonic: phrase, address } = await newWalletMnemonic(network);
+    // Behind a shut lock there seems to be no key, and the undoing would erase the phrase that is there.
+    if (appLockShut()) throw new Error(t('onboard.errStore'), { cause: new AppLocked() });
+    if (getDeviceSeed()) throw new Error(t('onboard.errHasKey'));
     const token = ensureWalletToken();
+    const wasUnused = isUnusedToken(token);
     // The first phrase of a device is the one that further accounts are made from.
     const isFirst = !hasDeviceMnemonic();
     const seed = isFirst ? await accountSeedHex(phrase, 0) : phrase;
@@ -60,6 +64,7 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
       return { phrase, address };
     } catch (error) {
       await undoCreation(token, isTold);
+      if (wasUnused && !isTold) leaveUnused(token);
       throw error;
     }
   });
@@ -85,6 +90,11 @@ async function undoCreation(token: string, isTold: boolean): Promise<void> {
   clearWalletAccount(token);
   if (isOfDevice) releaseAccountIndex(0);
   clearBackupPending(token);
+}
+
+/** No wallet stands behind the token after all. Should the service show one, it has made it up. */
+function leaveUnused(token: string): void {
+  if (!readKeys().has(token) && !hasUnreadKeys(token)) noteUnusedToken(token);
 }
 
 let mending: Promise<void> | undefined;
@@ -118,7 +128,11 @@ export function bringWalletBack(seed: string, birthday: number, network: Network
 }
 
 async function bringBack(seed: string, birthday: number, network: Network): Promise<void> {
+  // One that was left half made here gives way: nobody has its phrase, and accounts would be made from it.
+  const halfMade = withoutList().find((one) => one === activeWalletToken());
+  if (halfMade) await undoCreation(halfMade, true);
   const token = ensureWalletToken();
+  const wasUnused = isUnusedToken(token);
   const before = readKeys();
   try {
     if (!(await storeDeviceSeed(seed, token))) throw new Error(t('onboard.errStore'));
@@ -126,8 +140,10 @@ async function bringBack(seed: string, birthday: number, network: Network): Prom
   } catch (error) {
     await changeKeys((keys) => {
       if (isSame(keys.get(token) ?? '', seed)) keys.delete(token);
+      if (appLockShut()) return; // the others are safe behind it, and would come to lie in the clear
       for (const [name, text] of before) if (belongsTo(token, name)) putKey(keys, name, text);
     }).catch(() => {}); // storage is full, and all of them are still there
+    if (wasUnused) leaveUnused(token);
     throw error;
   }
   await rememberWalletAccount(token, seed, { keyHex: seed, account: isMnemonicSeed(seed) ? 0 : undefined });
