@@ -40,6 +40,9 @@ export function setStored(key: string, value: string): void {
   announce(key);
 }
 
+/** Storage has refused the newest value. Where it holds an older one, that is what is read. */
+export const isRefused = (key: string): boolean => refused.has(key);
+
 /** Without a text, nothing stays. */
 export function storeOrRemove(key: string, text: string | false | undefined): void {
   if (text) setStored(key, text);

@@ -3,6 +3,7 @@
 // spends a note that all its forerunners spend too, and the network lets one of them through.
 import type { Traces } from '../ledger/payment';
 import { clock } from '../platform/clock';
+import { isRefused } from '../platform/storage';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
 import type { WantedPayment } from './unknownSubmits';
 
@@ -29,6 +30,8 @@ export interface OpenOrder {
   until: number;
   /** All of them spend each of these. */
   notes: string[];
+  /** Of a list's line: it has gone out, as somebody was told who paid the same address. Only the list still asks. */
+  told?: true;
 }
 
 /** A payment or merge that this device has signed, whatever became of it. */
@@ -42,14 +45,29 @@ interface Known {
 
 type OrderName = Pick<WantedPayment, 'to' | 'id'>;
 
+const KEY = 'vesh_open_payments';
 const store = storedValue<Known>({
-  key: 'vesh_open_payments',
+  key: KEY,
   read(stored) {
     const { open, signed } = fieldsOf(stored);
     return { open: listOf(open).filter(isOrder), signed: listOf(signed).filter(isSigned) };
   },
   write: (known) => (known.open.length + known.signed.length > 0 ? JSON.stringify(known) : undefined),
 });
+
+/** What full storage did not take. */
+let unsaved: Known | undefined;
+const known = () => unsaved ?? store.get();
+
+function set(next: Known): void {
+  store.set(next);
+  unsaved = isRefused(KEY) ? next : undefined;
+  // Whoever leaves the page now could pay again what has gone out.
+  const watch = unsaved && next.open.length > 0 ? globalThis.addEventListener : globalThis.removeEventListener;
+  watch?.('beforeunload', askFirst);
+}
+
+const askFirst = (leaving: Event) => leaving.preventDefault();
 
 function isOrder(stored: unknown): stored is OpenOrder {
   const { payer, to, payments, until, notes } = fieldsOf(stored);
@@ -64,22 +82,27 @@ function isSigned(stored: unknown): stored is Signed {
 const payeeOf = (address: string) => address.trim().toLowerCase().replace(/^.*:/, '');
 
 /** Of one wallet. */
-export const openOrders = (payer: string) => store.get().open.filter((open) => open.payer === payer);
+export const openOrders = (payer: string) => known().open.filter((open) => open.payer === payer);
 
 /**
  * Those that this payment would be another attempt at. By address: whoever pays it again after a doubtful end means the
  * same payment, whatever amount or fee is typed. Only the lines of a list are told apart by their ids.
  */
 export function openAttemptsAt(payer: string, { to, id }: OrderName): OpenOrder[] {
-  return openOrders(payer).filter((open) => open.to === payeeOf(to) && (open.id === id || open.id === undefined || id === undefined));
+  const isOther = (open: OpenOrder) => open.id !== id && (open.told || (open.id !== undefined && id !== undefined));
+  return openOrders(payer).filter((open) => open.to === payeeOf(to) && !isOther(open));
 }
 
-/** Those that one of their payments has decided. */
-export const openOrdersWith = (payer: string, txid: string) =>
-  openOrders(payer).filter(({ payments }) => payments.some((payment) => payment.txid === txid));
+/** Notes by which another attempt rules out all of these: those that they share, if there are any. */
+export function notesOf(open: readonly OpenOrder[]): string[] | undefined {
+  if (open.length === 0) return undefined;
+  const all = [...new Set(open.flatMap(({ notes }) => notes))];
+  const shared = all.filter((note) => open.every(({ notes }) => notes.includes(note)));
+  return shared.length > 0 ? shared : all;
+}
 
 /** Of a list's line: an attempt at it may have gone out. */
-export const openLine = (id: string) => store.get().open.find((open) => open.id === id);
+export const openLine = (id: string) => known().open.find((open) => open.id === id);
 
 export const shareNote = (one: readonly string[], other: readonly string[]) => one.some((note) => other.includes(note));
 
@@ -94,7 +117,7 @@ export function rivalsOf({ payer, notes, payments }: OpenOrder): Signed[] {
 
 /** What was signed lately and spends one of these notes. */
 export const signedWith = (payer: string, notes: readonly string[]) =>
-  store.get().signed.filter((signed) => signed.payer === payer && shareNote(signed.notes, notes));
+  known().signed.filter((signed) => signed.payer === payer && shareNote(signed.notes, notes));
 
 interface Opened {
   order: OrderName;
@@ -108,9 +131,10 @@ export function openPayment(payer: string, order: OrderName, payment: Omit<OpenP
 
 /** The same for one transaction that pays several. */
 export function openPayments(payer: string, paid: readonly Opened[], traces: Traces): void {
-  const before = paid.map(({ order }) => openAttemptsAt(payer, order));
+  // Other orders to the same address stay: one transaction may have paid several of them.
+  const before = paid.map(({ order }) => openAttemptsAt(payer, order).filter(({ id }) => id === order.id));
   const opened = paid.map(({ order, payment }, place) => attemptAfter(before[place]!, payer, order, payment, traces));
-  const { open, signed } = store.get();
+  const { open, signed } = known();
   const replaced = new Set(before.flat());
   keep([...open.filter((other) => !replaced.has(other)), ...opened], [...signed, { ...traces, payer }]);
 }
@@ -128,29 +152,38 @@ function attemptAfter(before: readonly OpenOrder[], payer: string, order: OrderN
 
 /** For merges: sent a second time, they would do no harm. */
 export function noteMerge(payer: string, traces: Traces): void {
-  const { open, signed } = store.get();
+  const { open, signed } = known();
   keep(open, [...signed, { ...traces, payer }]);
 }
 
+/**
+ * A payment has gone out: no other attempt at its order can any more. One transaction may have paid other lines of a list,
+ * too, and those have yet to hear of it.
+ */
+export function closeSent(payer: string, order: OrderName, txid: string): void {
+  const open = openAttemptsAt(payer, order);
+  const sent = open.filter(({ payments }) => payments.some((payment) => payment.txid === txid));
+  const ruledOut = open.filter((one) => !sent.includes(one) && rivalsOf(one).some((rival) => rival.txid === txid));
+  const ofLists = sent.filter(({ id }) => id !== undefined && id !== order.id);
+  closeOrders([...sent, ...ruledOut], ofLists.map((line) => ({ ...line, told: true })));
+}
+
 /** One of the payments has gone out, or none can any more, or the user has decided to pay again. */
-export function closeOrders(orders: readonly OpenOrder[]): void {
-  const { open, signed } = store.get();
+export function closeOrders(orders: readonly OpenOrder[], instead: readonly OpenOrder[] = []): void {
+  const { open, signed } = known();
   // One transaction may be the first attempt at several orders.
   const nameOf = ({ payments, to, id }: OpenOrder) => `${payments[0]?.txid} ${to} ${id}`;
   const closed = new Set(orders.map(nameOf));
-  keep(
-    open.filter((order) => !closed.has(nameOf(order))),
-    signed,
-  );
+  keep([...open.filter((order) => !closed.has(nameOf(order))), ...instead], signed);
 }
 
 /** Of a wallet that leaves this device. */
 export function forgetOpenPaymentsOf(payer: string): void {
-  const { open, signed } = store.get();
-  store.set({ open: open.filter((one) => one.payer !== payer), signed: signed.filter((one) => one.payer !== payer) });
+  const { open, signed } = known();
+  set({ open: open.filter((one) => one.payer !== payer), signed: signed.filter((one) => one.payer !== payer) });
 }
 
 function keep(open: readonly OpenOrder[], signed: readonly Signed[]): void {
   const matters = ({ expires, notes }: Signed) => expires > clock.now() || open.some((one) => shareNote(one.notes, notes));
-  store.set({ open, signed: signed.filter(matters) });
+  set({ open, signed: signed.filter(matters) });
 }

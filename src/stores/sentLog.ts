@@ -14,6 +14,8 @@ export interface LocalTx {
   feeTv: number;
   /** The same for every part of a payment. */
   ts: number;
+  /** When this one went out. */
+  at?: number;
   /** Balance just before the payment; 0 when it was not known. */
   preTv: number;
   /** Amount and fee. */
@@ -44,7 +46,7 @@ const logOf = (walletToken?: string) =>
 const log = logOf();
 
 function readTx(stored: unknown): LocalTx[] {
-  const { txid, to, amountTv, feeTv, ts, preTv, spentTv, payId, pending, confs, confAt, confTries } = fieldsOf(stored);
+  const { txid, to, amountTv, feeTv, ts, at, preTv, spentTv, payId, pending, confs, confAt, confTries } = fieldsOf(stored);
   if (typeof txid !== 'string' || !txid || !isNumber(amountTv) || !isNumber(ts)) return [];
   return [
     {
@@ -57,6 +59,7 @@ function readTx(stored: unknown): LocalTx[] {
       spentTv: isNumber(spentTv) ? spentTv : 0,
       payId: typeof payId === 'string' && payId ? payId : txid,
       pending: pending === true,
+      ...(isNumber(at) && { at }),
       ...(isNumber(confs) && { confs }),
       ...(isNumber(confAt) && { confAt }),
       ...(isNumber(confTries) && { confTries }),

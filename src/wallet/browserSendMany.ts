@@ -16,8 +16,9 @@ import { refreshBackgroundSync } from '../stores/backgroundSync';
 import { engineBusy } from '../stores/engineBusy';
 import {
   closeOrders,
+  closeSent,
+  notesOf,
   openAttemptsAt,
-  openOrdersWith,
   type OpenPayment,
   openPayments,
   rivalsOf,
@@ -68,8 +69,8 @@ async function send(many: ManyPayments): Promise<ManyOutcome> {
 
   const attempts = orders.flatMap((order) => openAttemptsAt(from, order));
   const payees = orders.map(({ to, amountSompi, memo }) => ({ to, amount_sompi: String(amountSompi), memo }));
-  const oneOf = attempts.length > 0 && { oneOf: [...new Set(attempts.flatMap(({ notes }) => notes))] };
-  const prepared = await browserWallet()!.prepare({ payees, partial: false, ...oneOf }, token);
+  const oneOf = notesOf(attempts);
+  const prepared = await browserWallet()!.prepare({ payees, partial: false, ...(oneOf && { oneOf }) }, token);
   const total = orders.reduce((sum, { amountSompi }) => sum + amountSompi, 0n);
   const fee = exact(prepared, 'fee_sompi');
   if (exact(prepared, 'amount_sompi') !== total || exact(prepared, 'remaining_sompi') !== 0n) throw new Error(t('noncustodial.amountChanged'));
@@ -93,8 +94,10 @@ async function send(many: ManyPayments): Promise<ManyOutcome> {
   openPayments(from, paid, traces);
   await submit(service, prepared.session, signatures, traces);
   note(txid, total, fee, { token, preTv, pending: true });
-  for (const { id } of orders) onPaid(id, 0n);
-  closeOrders(openOrdersWith(from, txid));
+  for (const order of orders) {
+    onPaid(order.id, 0n);
+    closeSent(from, order, txid);
+  }
   return { end: 'sent' };
 }
 

@@ -3,6 +3,7 @@
 import { useSyncExternalStore } from 'react';
 import { browserWallet } from '../connection/browserWallet';
 import '../i18n/en/additions-services';
+import '../i18n/en/modules';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import type { BatchLine } from '../stores/batchLines';
@@ -69,6 +70,7 @@ export async function payEverybody(review: ListReview): Promise<void> {
 async function payReviewed(review: ListReview): Promise<PayRun> {
   const { payer, list, lines, ...facts } = review;
   if (!orderPayments(payer.token, list, lines)) return stoppedAtOnce(review, t('batchSend.changedElsewhere'));
+  if (payListOf(payer.token).text !== '') return stoppedAtOnce(review, t('serverError.browserStorage')); // it is full
   return payOrders(payer, facts);
 }
 

@@ -11,6 +11,7 @@ import { t } from '../i18n/translate';
 import { typedSompi } from '../ledger/amounts';
 import { FULL_TX_FEE_SOMPI } from '../ledger/fees';
 import { clock } from '../platform/clock';
+import { removeStored } from '../platform/storage';
 import { engineBusy } from '../stores/engineBusy';
 import { loadSendDraft } from '../stores/sendDraft';
 import { loadLocalTxs } from '../stores/sentLog';
@@ -26,9 +27,11 @@ const network = await testNetwork();
 const { control } = network;
 let ann: TestWallet;
 let ben: TestWallet;
+let storage: TestStorage;
 
 beforeEach(async () => {
-  vi.stubGlobal('localStorage', new TestStorage()); // keys lie nowhere else
+  storage = new TestStorage();
+  vi.stubGlobal('localStorage', storage); // keys lie nowhere else
   setWalletdBase(`${network.browser}/daemon`);
   const open = () => new TestWallet(`${network.browser}/daemon`).open();
   [ann, ben] = await Promise.all([open(), open()]);
@@ -152,6 +155,30 @@ test('what another tab has paid since the review began is not paid again', async
   expect(await send()).toMatchObject({ end: 'sent' });
   expect(await send(order(), { at })).toMatchObject({ end: 'failed', message: expect.stringContaining('already sent') });
   expect(await received()).toBe(3);
+});
+
+test('what another tab is still paying when the review begins is not paid again', async () => {
+  vi.resetModules();
+  const other = await import('./payments');
+  let second: Promise<SendOutcome> | undefined;
+  const stop = watchPayments(() => {
+    if (runningOf(ann)?.stage !== 'signing') return;
+    second ??= other.startPayment({ order: order(), payer: payer(), at: clock.now() + 1 }, { preTv: 100, warm: true, feeLimit });
+  });
+  expect(await send().finally(stop)).toMatchObject({ end: 'sent' });
+  expect(await second).toMatchObject({ end: 'failed', message: expect.stringContaining('already sent') });
+  expect(await received()).toBe(3);
+});
+
+test('full storage loses no payment whose end is unknown', async () => {
+  await send(); // the next record will be longer
+  storage.isFull = true;
+  await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
+  const next = order({ amountSompi: 2n * VESH });
+  expect(await send(next)).toMatchObject({ end: 'open' });
+  removeStored('vesh_unknown_submits'); // another service knows none of them
+  expect(await send(next)).toMatchObject({ end: 'sent', parts: [{ earlier: true }] });
+  expect(await received()).toBe(5);
 });
 
 test('of a payment that stopped half-way, only the rest is paid, even when it then fits into one transaction', async () => {

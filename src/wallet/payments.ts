@@ -7,12 +7,12 @@ import '../i18n/en/app-send';
 import '../i18n/en/modules';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
-import { sompiText, toCoins } from '../ledger/amounts';
+import { sompiText, toCoins, toSompi } from '../ledger/amounts';
 import { clock } from '../platform/clock';
 import { randomHex } from '../platform/random';
 import { refreshBackgroundSync } from '../stores/backgroundSync';
 import { engineBusy } from '../stores/engineBusy';
-import { clearSendDraft, draftOf, saveSendDraft } from '../stores/sendDraft';
+import { draftOf, forgetSendDraftOf, saveSendDraft } from '../stores/sendDraft';
 import { addPendingTx, loadLocalTxs } from '../stores/sentLog';
 import { recordTiming } from '../stores/timing';
 import { knownRequestId, type WantedPayment } from '../stores/unknownSubmits';
@@ -50,8 +50,8 @@ export async function startPayment(review: Review, options: PaymentOptions): Pro
     () =>
       pay(review, options, report, (part, rest) => {
         write(order, part);
+        forgetSendDraftOf(payer.token); // first: full storage would keep the whole amount
         if (rest > 0n) saveSendDraft(payer.token, draftOf(order, rest));
-        else clearSendDraft();
       }),
     (note) => report('warming', { part: 1, parts: 1, sentTv: 0, totalTv: toCoins(order.amountSompi), note }),
   ).catch((error: unknown) => outcomeOf(error, order));
@@ -144,7 +144,7 @@ function bookOf({ token }: Payer, preTv: number): (order: WantedPayment, part: S
   const payId = `pay_${ts.toString(36)}_${randomHex(3)}`;
   return ({ to }, { txid, amount_sompi, fee_sompi, earlier }) => {
     const [amountTv, feeTv, spentTv] = [amount_sompi, fee_sompi, amount_sompi + fee_sompi].map(toCoins) as [number, number, number];
-    addPendingTx({ txid, to, amountTv, feeTv, spentTv, ts, preTv, payId, pending: !earlier }, token);
+    addPendingTx({ txid, to, amountTv, feeTv, spentTv, ts, at: clock.now(), preTv, payId, pending: !earlier }, token);
     void refreshBackgroundSync();
   };
 }
@@ -152,7 +152,10 @@ function bookOf({ token }: Payer, preTv: number): (order: WantedPayment, part: S
 /** The draft is there for all tabs, and one may have paid it while this one prepared or waited for its turn. */
 function checkOtherTabs({ to, amountSompi, id }: WantedPayment, since: number): void {
   if (id !== undefined) return; // a list may hold two equal ones
-  const paid = loadLocalTxs().find((tx) => tx.to === to && tx.amountTv === toCoins(amountSompi) && tx.ts >= since);
+  const sent = loadLocalTxs().filter((tx) => tx.to === to && (tx.at ?? tx.ts) >= since);
+  // It may have gone out in parts.
+  const amountOf = (payment: string) => sent.reduce((sum, tx) => (tx.payId === payment ? sum + toSompi(tx.amountTv) : sum), 0n);
+  const paid = sent.find(({ payId }) => amountOf(payId) === amountSompi);
   if (paid) throw new Error(`already sent (transaction ${paid.txid})`);
 }
 

@@ -16,8 +16,9 @@ import { ageMs, clock } from '../platform/clock';
 import { logError, logEvent, startSpan } from '../platform/eventLog';
 import {
   closeOrders,
+  closeSent,
+  notesOf,
   openAttemptsAt,
-  openOrdersWith,
   type OpenOrder,
   type OpenPayment,
   openPayment,
@@ -167,8 +168,6 @@ export function aheadMatches(ahead: AheadPrepare | undefined, payment: WantedPay
   return ahead.finishedAt === undefined || ageMs(ahead.finishedAt) < AHEAD_REUSE_MS;
 }
 
-const notesOf = (open: readonly OpenOrder[]) => (open.length > 0 ? [...new Set(open.flatMap(({ notes }) => notes))] : undefined);
-
 /** Without the seed. */
 const orderOf = ({ to, amountSompi, feeSompi, memo, multi, id }: WantedPayment): WantedPayment => ({ to, amountSompi, feeSompi, memo, multi, id });
 
@@ -237,36 +236,35 @@ class Sending {
     for (const order of open) {
       const sent = order.payments.find(({ txid }) => known.has(txid));
       if (!sent && !rivalsOf(order).some(({ txid }) => known.has(txid))) continue;
-      // Weeks later it would be another payment.
-      const isRecent = sent !== undefined && ageMs(sent.at) < UNKNOWN_SUBMIT_TTL_MS;
-      if (isRecent && this.#isSame(sent)) {
+      if (sent && this.#isSame(order, sent)) {
         return { txid: sent.txid, amount_sompi: Number(sent.amount), fee_sompi: Number(sent.fee), earlier: true };
       }
       // Now it is certain: that one went out, or none of them can any more.
-      this.#close([order]);
+      if (sent) closeSent(this.#payer, this.#payment, sent.txid);
+      else closeOrders([order]);
+      forgetRequestsFor(this.#payment, this.#token);
       this.#ahead = undefined;
       this.#request = requestIdFor(this.#payment, this.#token);
-      if (!isRecent) continue;
+      if (!sent) continue;
       throw new WentOutError(t('openPayment.wentOut', { amount: sompiText(BigInt(sent.amount)), time: formatDateTime(sent.at) }));
     }
     return undefined;
   }
 
-  #isSame({ amount, owed, memo }: OpenPayment): boolean {
+  #isSame(order: OpenOrder, { amount, owed, memo, at }: OpenPayment): boolean {
     const { amountSompi, memo: wanted = '', id } = this.#payment;
-    return id === undefined ? BigInt(owed) === amountSompi && memo === wanted.trim() : BigInt(amount) <= amountSompi;
-  }
-
-  #close(orders: readonly OpenOrder[]): void {
-    closeOrders(orders);
-    forgetRequestsFor(this.#payment, this.#token);
+    // A list's line stays the same payment, however late it is tried again.
+    if (id !== undefined && order.id === id) return BigInt(amount) <= amountSompi;
+    // Weeks later it would be another one.
+    return BigInt(owed) === amountSompi && memo === wanted.trim() && ageMs(at) < UNKNOWN_SUBMIT_TTL_MS;
   }
 
   /** The page may die at any moment: what went out is written down at once. */
   #take(part: SentPart, rest: bigint): void {
     this.parts.push(part);
     this.#onPart(part, rest);
-    this.#close(openOrdersWith(this.#payer, part.txid)); // no other attempt can go out beside this one
+    closeSent(this.#payer, this.#payment, part.txid);
+    forgetRequestsFor(this.#payment, this.#token);
     if (rest > 0n) markUnknownSubmit(this.#part(rest), partRequestId(this.#request.rid, this.parts.length), this.#token);
   }
 
@@ -380,7 +378,8 @@ class Sending {
     const until = Math.max(...missed.map((open) => open.until));
     if (clock.now() <= until) throw new StillOpenError(t('openPayment.wait', { time: formatDateTime(until) }));
     if (!this.#paysAgain) throw new AskRecipientError(t('openPayment.ask'), missed.flatMap(({ payments }) => payments));
-    this.#close(missed);
+    closeOrders(missed);
+    forgetRequestsFor(this.#payment, this.#token);
   }
 
   async #submit(session: string, signatures: PaymentSignatures, traces: Traces, facts: Omit<OpenPayment, 'txid' | 'at'>): Promise<void> {
