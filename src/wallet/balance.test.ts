@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { WalletStatus } from '../connection/serviceRecords';
 import type { LocalTx } from '../stores/sentLog';
-import { balanceOf, isRebuilding, leavingOf, scanPlace } from './balance';
+import { balanceOf, isRebuilding, leavingCoins, scanPlace } from './balance';
 import { daemonErrorText } from './daemonError';
 import { secondsLeft, withSample } from './scanEta';
 
@@ -20,17 +20,8 @@ test.for<[WalletStatus, LocalTx[], object]>([
   expect(balanceOf(status, txs)).toEqual(balance);
 });
 
-test.for<[string, outflow: number, confs: (number | undefined)[], ReturnType<typeof leavingOf>]>([
-  ['nothing', 0, [], { coins: 0, payments: 0, isConfirmed: true }],
-  ['the fee of a merge', 0.49, [], { coins: 0, payments: 0, isConfirmed: false }],
-  ['a payment from another device', 3, [], { coins: 3, payments: 0, isConfirmed: false }],
-  ['a payment that nobody has seen yet', 2.03, [undefined], { coins: 2, payments: 1, isConfirmed: false }],
-  ['a payment in a block', 2.03, [1], { coins: 2, payments: 1, isConfirmed: true }],
-  ['two, of which one is in a block', 4.06, [3, 0], { coins: 4, payments: 2, isConfirmed: false }],
-])('%s on its way out', ([, outflow, confs, leaving]) => {
-  const txs = confs.map((count) => ({ ...sent(2.03), feeTv: 0.03, ...(count !== undefined && { confs: count }) }));
-  const settled = { ...sent(9), pending: false };
-  expect(leavingOf({ outflow }, [...txs, settled])).toEqual({ ...leaving, coins: expect.closeTo(leaving.coins) });
+test('the fee of a merge is no payment on its way out', () => {
+  expect([0.49, 3].map((outflow) => leavingCoins({ ...balanceOf({}, []), outflow }))).toEqual([0, 3]);
 });
 
 const known = { balanceTv: 10, spendableTv: 10, maturingTv: 0, noteCount: 1, ts: 1 };

@@ -33,25 +33,8 @@ export function balanceOf(status: WalletStatus, sent: readonly LocalTx[]): Balan
 /** Of one transaction at most, in whole coins. */
 const MERGE_FEE = toCoins(FEE_CAP_SOMPI);
 
-export interface Leaving {
-  /** Without the fees, as the history has it. */
-  coins: number;
-  /** Those that this device knows of. */
-  payments: number;
-  isConfirmed: boolean;
-}
-
-/** What is on its way to others. A merge of own notes costs a fee alone, and is no payment. */
-export function leavingOf({ outflow }: Pick<Balance, 'outflow'>, txs: readonly LocalTx[]): Leaving {
-  const pending = txs.filter((tx) => tx.pending);
-  const isMerge = pending.length === 0 && outflow <= MERGE_FEE;
-  return {
-    coins: isMerge ? 0 : pending.reduce((coins, { feeTv }) => coins - feeTv, outflow),
-    payments: pending.length,
-    // The service counts a payment as outgoing from the moment it leaves: only the chain confirms it.
-    isConfirmed: pending.length > 0 ? pending.every(({ confs = 0 }) => confs >= 1) : outflow <= NOTHING,
-  };
-}
+/** What is on its way to others, in whole coins. A merge of own notes costs a fee alone, and is no payment. */
+export const leavingCoins = ({ outflow }: Balance) => (outflow > MERGE_FEE ? outflow : 0);
 
 /** The balance is being found from the start, so the number so far says little. */
 export function isRebuilding(status: WalletStatus, lastKnown: LastKnownBalance | undefined): boolean {

@@ -107,6 +107,7 @@ test('an own payment shows at once, and its open detail counts on when the servi
     await happen(() => time.pass(15_000));
     expect(detail.textContent).toContain(`${confs} confirmation`);
   }
+  expect(document.body.textContent).toContain('Sent privately.'); // or the list would jump up
   await press('Send again');
   expect(onSendAnother).toHaveBeenCalledWith('vesh:qmarta');
   expect(document.querySelector('[role=dialog]')).toBeNull();

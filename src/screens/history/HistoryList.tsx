@@ -102,7 +102,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
     <div className="pane">
       {title}
       {arrivingNotice}
-      {entries.some(({ tx }) => tx !== undefined && tx.txid === justSent) && (
+      {txs.some(({ txid }) => txid === justSent) && (
         <Notice icon={Check} role="status">
           <RichText of="history.sentPrivately" />{' '}
           {onSendAnother && <LinkButton onClick={() => onSendAnother()}>{t('history.sendAnother')}</LinkButton>}

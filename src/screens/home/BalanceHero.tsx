@@ -20,7 +20,7 @@ import { Notice } from '../../ui/Notice';
 import { Reading } from '../../ui/Reading';
 import { Scale } from '../../ui/Scale';
 import { Status } from '../../ui/Status';
-import { type Balance, balanceOf, isRebuilding, leavingOf, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
+import { type Balance, balanceOf, isRebuilding, leavingCoins, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
 import { daemonErrorText } from '../../wallet/daemonError';
 import { fmtEtaText, formatStatusDuration } from '../../wallet/durations';
 import { looksLikeProgress, presentStatus, scanFraction, type StatusPresentation } from '../../wallet/presentStatus';
@@ -233,8 +233,8 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   const text = (coins: number) => (hidden ? BALANCE_MASK : coinsText(coins));
   const change = useHeldAmount(pendingChangeCoins(status), NOTICE_MS);
   const arriving = useHeldAmount(pendingInCoins(status), NOTICE_MS);
-  const { coins, payments, isConfirmed } = leavingOf(balance, txs);
-  const sent = useHeldAmount(coins, NOTICE_MS);
+  const leaving = leavingCoins(balance);
+  const sent = useHeldAmount(leaving, NOTICE_MS);
 
   const announced = change.shown ? change.amount : arriving.shown ? arriving.amount : 0;
   const isOwn = hasRecentLocalTx(txs);
@@ -242,7 +242,6 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   // A service that tells change apart means somebody else's coins by what arrives.
   const isOwnArriving = isOwn && status.pending_change_tv === undefined;
   const arrivingKey = isOwnArriving ? 'balanceHero.changeFromPayment' : 'balanceHero.arrivingIncluded';
-  const onWay = payments > 1 ? 'balanceHero.sentOnWayMany' : 'balanceHero.sentOnWay';
   return (
     <>
       {announced > 0 && (
@@ -250,9 +249,10 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
           <em>{t(change.shown ? changeKey : arrivingKey, { amount: text(announced) })}</em>
         </p>
       )}
-      {sent.shown && (
+      {/* Of what this device has sent, the history tells. */}
+      {sent.shown && !isOwn && (
         <p className="note">
-          <em>{t(isConfirmed ? 'balanceHero.sentConfirmed' : onWay, { amount: text(sent.amount), n: payments })}</em>
+          <em>{t(leaving > 0 ? 'balanceHero.sentOnWay' : 'balanceHero.sentConfirmed', { amount: text(sent.amount) })}</em>
         </p>
       )}
       <Maturing
