@@ -6,6 +6,7 @@ import { Scale } from '../../ui/Scale';
 import { Steps } from '../../ui/Steps';
 import { formatRemaining } from '../../wallet/durations';
 import type { SendProgress, SendStage } from '../../wallet/pipeline';
+import './SendScene.css';
 
 interface SendSceneProps {
   stage?: SendStage | undefined;
@@ -45,10 +46,10 @@ function Stage({ stage, estimateMs, progress, untimed }: SendSceneProps & { stag
         scale={<Scale steps at={shareDone(stage, seconds, estimateMs, progress)} />}
         below={<Steps labels={[t('sendScene.stepProve'), t('sendScene.stepSign'), t('sendScene.stepSend')]} active={STEPS[stage]} />}
       />
-      <p className="note">{caption(stage, isSlow, progress)}</p>
-      {seconds >= 5 && !untimed && (
+      <p className="note send-caption">{caption(stage, isSlow, progress)}</p>
+      {!untimed && (
         <p className="note" aria-hidden>
-          {[elapsed, remaining].filter(Boolean).join(' · ')}
+          {seconds >= 5 ? [elapsed, remaining].filter(Boolean).join(' · ') : <>&nbsp;</>}
         </p>
       )}
       {(stage === 'warming' || isSlow) && <p className="note">{t('sendScene.reassure')}</p>}
