@@ -23,10 +23,12 @@ test('after one visit it speaks the language of the device offline, too', async 
   await page.goto(browser);
   await page.getByRole('button', { name: de.onboard.createNew }).waitFor();
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
-  await page.waitForFunction(() => {
-    const catalog = performance.getEntriesByType('resource').find(({ name }) => /\/de-[^/]+\.json$/.test(name));
-    return catalog && caches.match(catalog.name);
-  });
+  const isKept = () =>
+    page.evaluate(async () => {
+      const catalog = performance.getEntriesByType('resource').find(({ name }) => /\/de-[^/]+\.json$/.test(name));
+      return (await caches.match(catalog!.name)) !== undefined;
+    });
+  await expect.poll(isKept, { timeout: 10_000 }).toBe(true);
   await german.setOffline(true);
   await page.reload();
   await page.getByRole('heading', { name: de.app.connectTitle }).first().waitFor();

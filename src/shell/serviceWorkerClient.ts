@@ -1,4 +1,5 @@
 // The page's side of the service worker.
+import { keepCatalogOffline } from '../i18n/language';
 import { clock } from '../platform/clock';
 import { engineIdle } from '../stores/engineBusy';
 
@@ -18,5 +19,6 @@ export function followReleases(reload = () => location.reload()): void {
 
 /** It fetches the whole app, so the first screen goes before. Without it the app works as before, only not offline. */
 export function startServiceWorker(): void {
+  if (!workers()?.controller) workers()?.addEventListener('controllerchange', keepCatalogOffline, { once: true });
   clock.sleep(REGISTER_AFTER_MS).then(() => workers()?.register('/sw.js')).catch(() => {});
 }
