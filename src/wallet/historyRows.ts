@@ -13,8 +13,6 @@ export const HISTORY_LIMIT_ALL = 5_000;
 
 /** The last page shown of each wallet, by its token: the list begins with it. */
 export const historyCache = new Map<string, HistoryPage>();
-/** The same list every time. */
-export const NO_ROWS: readonly HistoryRow[] = [];
 
 const HOUR_MS = 3_600_000;
 const MOST_AHEAD_MS = 2 * HOUR_MS;
