@@ -1,6 +1,6 @@
 // The recovery phrase of this device, and which of its accounts each wallet is.
 import { listWallets } from '../connection/walletRegistry';
-import { getStored, removeStored, setStored } from '../platform/storage';
+import { getStored, removeStored, setStored, storedKeys } from '../platform/storage';
 import type { AddressKey } from './deviceSeeds';
 import { MNEMONIC, putKey, removeClearKey } from './keyStorage';
 import { isValidMnemonic } from './signer';
@@ -32,17 +32,23 @@ export function removeDeviceMnemonic(): void {
   removeClearKey(MNEMONIC);
 }
 
-/** The first phrase that comes to this device is the one that further accounts are made from. */
+/**
+ * The first phrase that comes to this device is the one that further accounts are made from, for as long as a wallet other
+ * than this one is an account of it: after that, maybe nobody has it any more.
+ */
 export async function adoptDeviceMnemonic(token: string, seed: string): Promise<void> {
   const phrase = seed.trim();
-  if (!token || !phrase || hasDeviceMnemonic() || !(await isValidMnemonic(phrase))) return;
+  const isSettled = () => hasDeviceMnemonic() && (isOfDevice(phrase) || hasOtherAccounts(token));
+  if (!token || !phrase || isSettled() || !(await isValidMnemonic(phrase))) return;
   let isAdopted = false;
   await changeKeys((keys) => {
     // Nobody can tell whether there is one while the app is locked.
-    isAdopted = !appLockShut() && !keys.has(MNEMONIC);
-    if (isAdopted) keys.set(MNEMONIC, phrase);
+    isAdopted = !appLockShut() && !isSettled();
+    if (isAdopted) putKey(keys, MNEMONIC, phrase);
   });
-  if (isAdopted && getWalletAccount(token) === undefined) setWalletAccount(token, 0);
+  if (!isAdopted) return;
+  removeStored(HIGHEST); // of the former phrase
+  setWalletAccount(token, 0);
 }
 
 /** After the user has typed the phrase or key of a wallet, and `key` is what it holds for the wallet's address. */
@@ -52,15 +58,17 @@ export async function rememberWalletAccount(token: string, typed: string, { acco
     return;
   }
   await adoptDeviceMnemonic(token, typed).catch(() => {}); // it only matters for further accounts
-  const ofDevice = getDeviceMnemonic();
-  if (!ofDevice || tidy(ofDevice) === tidy(typed)) setWalletAccount(token, account);
+  if (!hasDeviceMnemonic() || isOfDevice(typed)) setWalletAccount(token, account);
   else clearWalletAccount(token);
 }
 
+const isOfDevice = (phrase: string) => tidy(getDeviceMnemonic()) === tidy(phrase);
 const tidy = (phrase: string) => phrase.trim().toLowerCase().split(/\s+/).join(' ');
 
 const ACCOUNT = 'wallet_account_';
 const HIGHEST = 'account_high_water';
+
+const hasOtherAccounts = (token: string) => storedKeys(ACCOUNT).some((key) => key !== ACCOUNT + token);
 
 /** Undefined for a wallet that is no account of this device's phrase. */
 export function getWalletAccount(token: string): number | undefined {

@@ -174,6 +174,20 @@ describe('a page that ends while it makes a wallet', () => {
   });
 });
 
+test('after another phrase has taken the place of one that nobody wrote down, accounts are made from it', async () => {
+  await createWalletHere('mainnet');
+  const phrase = newPhrase();
+  await bringWalletBack(phrase, 0, 'mainnet');
+  await addDeviceAccount();
+  expect(await found()).toMatchObject({ address: accountOf(phrase, 1) });
+  expect(getDeviceMnemonic()).toBe(phrase);
+
+  // That one is in use: a third phrase leaves it alone.
+  createWallet();
+  await bringWalletBack(newPhrase(), 0, 'mainnet');
+  expect(getDeviceMnemonic()).toBe(phrase);
+});
+
 test('of two tabs only one makes a wallet, and the other one says so', async () => {
   const first = createWalletHere('mainnet');
   await expect(createWalletHere('mainnet')).rejects.toThrow('Another tab is making a wallet.');
