@@ -2,6 +2,7 @@
 import { cachedStatus } from '../connection/statusCache';
 import { listWallets } from '../connection/walletRegistry';
 import { walletKey } from '../connection/walletTokens';
+import { clock } from '../platform/clock';
 import { getStored, setStored } from '../platform/storage';
 
 const OF_WALLET = 'birthday_';
@@ -40,6 +41,19 @@ export function earliestBirthday(address?: string): number {
     ...sameAddress.map(({ token }) => tokenBirthday(token)),
   ]);
 }
+
+/** A known moment of the chain; since then one block a second. */
+const KNOWN = { daa: 757_000, at: Date.UTC(2026, 7, 4, 8, 48, 22) };
+
+export function estimateDaaScore(now = clock.now()): number {
+  return Math.max(0, Math.floor(KNOWN.daa + (now - KNOWN.at) / 1_000));
+}
+
+/**
+ * The end of the chain, as a service names it. One that lies would have wallets read from far ahead, and every honest
+ * service would then show them empty.
+ */
+export const plausibleTip = (named: number, now = clock.now()) => Math.min(named, estimateDaaScore(now));
 
 /** 0 when none is known. */
 export function earliest(birthdays: readonly number[]): number {

@@ -21,7 +21,7 @@ import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
-import { makingWallet } from './makingWallet';
+import { birthdayOfNewWallet, makingWallet } from './makingWallet';
 import { wipeWalletState } from './walletWipe';
 
 const ADD_MS = 45_000;
@@ -42,12 +42,8 @@ async function addAccount(): Promise<void> {
   if (!canAddAccount()) throw new Error(t('seedBackup.title')); // another tab has made the wallet just now
   const account = nextAccountIndex();
   try {
-    const tip = await walletdApi.status().then(
-      ({ daa_score }) => daa_score ?? 0,
-      () => 0,
-    );
-    if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
-    selectWallet(await makeAccountWallet({ phrase, account, birthday: scanFrom(tip), timeoutMs: ADD_MS }));
+    const birthday = scanFrom(await birthdayOfNewWallet());
+    selectWallet(await makeAccountWallet({ phrase, account, birthday, timeoutMs: ADD_MS }));
   } catch (error) {
     throw new Error(friendlyError(error), { cause: error });
   }

@@ -1,4 +1,7 @@
+import { walletdApi } from '../connection/endpoints';
+import { plausibleTip } from '../custody/birthdays';
 import '../i18n/en/additions';
+import '../i18n/en/app-wallet';
 import { t } from '../i18n/translate';
 import { withLock } from '../platform/lock';
 
@@ -8,4 +11,14 @@ import { withLock } from '../platform/lock';
  */
 export function makingWallet<Result>(work: () => Promise<Result>): Promise<Result> {
   return withLock('new-wallet', work, () => Promise.reject(new Error(t('onboard.beingMade'))));
+}
+
+/** The DAA score of now: a wallet that is made now has no coins from before. */
+export async function birthdayOfNewWallet(): Promise<number> {
+  const tip = await walletdApi.status().then(
+    ({ daa_score }) => daa_score ?? 0,
+    () => 0,
+  );
+  if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
+  return plausibleTip(tip);
 }

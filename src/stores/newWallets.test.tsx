@@ -8,7 +8,7 @@ import { createWallet, listWallets, upsertWallet } from '../connection/walletReg
 import { activeWalletToken } from '../connection/walletTokens';
 import { getDeviceMnemonic, getWalletAccount, nextAccountIndex } from '../custody/accounts';
 import { clearBackupPending, getBackupPending, pendingBackups } from '../custody/backupPending';
-import { earliestBirthday } from '../custody/birthdays';
+import { earliestBirthday, estimateDaaScore } from '../custody/birthdays';
 import { getDeviceSeed, parkStraySeed, storeDeviceSeed } from '../custody/deviceSeeds';
 import * as signer from '../custody/signerModule';
 import { deriveFast } from '../custody/testStorage';
@@ -186,6 +186,12 @@ test('after another phrase has taken the place of one that nobody wrote down, ac
   createWallet();
   await bringWalletBack(newPhrase(), 0, 'mainnet');
   expect(getDeviceMnemonic()).toBe(phrase);
+});
+
+test('a service that names an end far ahead in the chain does not make new wallets look empty at the next one', async () => {
+  await control('trouble', { route: '/status', body: { daa_score: 900_000_000 } });
+  await createWalletHere('mainnet');
+  expect(earliestBirthday()).toBeLessThanOrEqual(estimateDaaScore());
 });
 
 test('of two tabs only one makes a wallet, and the other one says so', async () => {

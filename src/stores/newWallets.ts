@@ -25,17 +25,13 @@ import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
-import { makingWallet } from './makingWallet';
+import { birthdayOfNewWallet, makingWallet } from './makingWallet';
 
 /** Gives the phrase, to be written down. */
 export async function createWalletHere(network: Network): Promise<{ phrase: string; address: string }> {
   await mending;
   return makingWallet(async () => {
-    const tip = await walletdApi.status().then(
-      ({ daa_score }) => daa_score ?? 0,
-      () => 0,
-    );
-    if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
+    const birthday = await birthdayOfNewWallet();
     await mendAll();
 
     const { mnemonic: phrase, address } = await newWalletMnemonic(network);
@@ -60,7 +56,7 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
         throw new Error(t('onboard.errStore'), { cause: error });
       });
       isTold = true;
-      await watchSeed({ seed, token, network, birthday: tip });
+      await watchSeed({ seed, token, network, birthday });
       return { phrase, address };
     } catch (error) {
       await undoCreation(token, isTold);

@@ -1,15 +1,10 @@
 // A wallet is scanned from its birthday, a DAA score. People know a date instead.
+import { estimateDaaScore, plausibleTip } from '../custody/birthdays';
 import { clock } from '../platform/clock';
 
 const DAY_S = 86_400;
-/** A known moment of the chain; since then one block a second. */
-const KNOWN = { daa: 757_000, at: Date.UTC(2026, 7, 4, 8, 48, 22) };
 /** Rather scan too much than miss a coin. */
 const MARGIN_S = 2 * DAY_S;
-
-export function estimateDaaScore(now = clock.now()): number {
-  return Math.max(0, Math.floor(KNOWN.daa + (now - KNOWN.at) / 1_000));
-}
 
 /** When a day began where the user is; NaN for what is no year-month-day. */
 export function startOfDay(date: string): number {
@@ -27,7 +22,7 @@ export function today(): string {
 export function birthdayFromDate(date: string, currentDaa: number, now = clock.now()): number {
   const elapsed = Math.floor((now - startOfDay(date)) / 1_000);
   if (!(elapsed > 0)) return 0;
-  const base = currentDaa > 0 ? currentDaa : estimateDaaScore(now) - DAY_S;
+  const base = currentDaa > 0 ? plausibleTip(currentDaa, now) : estimateDaaScore(now) - DAY_S;
   return Math.max(0, Math.floor(base - elapsed - MARGIN_S));
 }
 

@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { estimateDaaScore } from '../custody/birthdays';
 import { t } from '../i18n/translate';
 import { TestClock } from '../platform/testClock';
-import { birthdayFromDate, clampSuggestion, estimateDaaScore } from './birthdays';
+import { birthdayFromDate, clampSuggestion } from './birthdays';
 import { fmtEtaText, formatElapsedText, formatRemaining, formatStatusDuration } from './durations';
 import {
   isConsolidationRow,
@@ -164,6 +165,8 @@ test('a date becomes a birthday with two days to spare', () => {
   const elapsed = Math.floor((NOW - midnight) / 1_000);
   expect(birthdayFromDate('2026-12-19', 9_000_000)).toBe(9_000_000 - elapsed - 172_800);
   expect(birthdayFromDate('2026-12-19', 0)).toBe(estimateDaaScore() - 86_400 - elapsed - 172_800);
+  // A service that lies about the chain's end would hide the coins from every other one, too.
+  expect(birthdayFromDate('2026-12-19', 900_000_000)).toBe(estimateDaaScore() - elapsed - 172_800);
   expect(['', 'soon', '2027-01-01'].map((date) => birthdayFromDate(date, 9_000_000))).toEqual([0, 0, 0]);
   expect([clampSuggestion('70', 60), clampSuggestion('50', 60), clampSuggestion(' ', 60), clampSuggestion('x', 60)]).toEqual([
     60,
