@@ -1,13 +1,12 @@
 import { listWallets } from '../connection/walletRegistry';
-import { readKeys } from '../custody/vault';
+import { rootSeed } from '../custody/deviceSeeds';
 import type { LeavingWallet } from '../stores/forgetters';
 import { CHAT_DB_NAME, deleteDmsOf } from './chatStore';
 import { ensureChatEngine } from './keys';
 
 /** Direct messages go with their wallet, unless another one here has the same key. */
 export async function forgetMessages({ token, seed }: LeavingWallet): Promise<void> {
-  const keys = readKeys();
-  const isShared = listWallets().some((other) => other.token !== token && keys.get(other.token)?.trim() === seed.trim());
+  const isShared = listWallets().some((other) => other.token !== token && rootSeed(other.token).trim() === seed.trim());
   if (!seed || isShared) return;
   const databases = await indexedDB.databases?.();
   if (databases && !databases.some(({ name }) => name === CHAT_DB_NAME)) return; // nobody has chatted here

@@ -1,7 +1,7 @@
 // The open chat, without its screen: one connection, the notes of one room, and what the user does with them. Screens
 // watch it and draw what it holds.
 import { activeWalletToken } from '../connection/walletTokens';
-import { getDeviceSeed } from '../custody/deviceSeeds';
+import { rootSeed } from '../custody/deviceSeeds';
 import { clock } from '../platform/clock';
 import {
   currentRoom,
@@ -66,7 +66,7 @@ export class ChatSession {
   view: ChatView = { kind: 'room' };
   connection: ChatConnectionState = 'offline';
   /** Without a key on this device the rooms can only be read. */
-  readonly hasSeed = getDeviceSeed() !== '';
+  readonly hasSeed = rootSeed() !== '';
   /** The own public key, "" until it is known. */
   me = '';
   busy = false;
@@ -83,7 +83,7 @@ export class ChatSession {
   readonly people = new People();
   readonly dms = new DirectMessages({
     token: activeWalletToken() ?? '',
-    seed: getDeviceSeed,
+    seed: rootSeed,
     isClosed: () => this.#closed,
     onChange: () => this.#changed(),
   });
@@ -366,7 +366,7 @@ export class ChatSession {
   }
 
   async #publishSigned(kind: number, tags: Tags, content: string): Promise<void> {
-    const json = await signAs(getDeviceSeed(), 0, kind, tags, content);
+    const json = await signAs(rootSeed(), 0, kind, tags, content);
     this.#client.publish(json);
     this.#take(JSON.parse(json) as ChatEvent);
   }
@@ -374,7 +374,7 @@ export class ChatSession {
   /** Answers whether it was signed and stands in the list. */
   async #sendNote(post: Post): Promise<boolean> {
     return this.#sending(async () => {
-      const json = await signAs(getDeviceSeed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
+      const json = await signAs(rootSeed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
       const event = JSON.parse(json) as ChatEvent;
       const unsent: UnsentNote = { json, event, post, state: 'sending', unclear: false };
       unsentNotes.set(event.id, unsent);
@@ -451,7 +451,7 @@ export class ChatSession {
   async #identify(): Promise<void> {
     try {
       const engine = await ensureChatEngine();
-      const { pubkey_hex } = await engine.chatIdentity(getDeviceSeed(), 0);
+      const { pubkey_hex } = await engine.chatIdentity(rootSeed(), 0);
       if (this.#closed) return;
       this.me = pubkey_hex;
       this.dms.me = pubkey_hex;

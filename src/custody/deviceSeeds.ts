@@ -29,6 +29,16 @@ export function getDeviceSeed(): string {
   return readKeys().get(currentWallet()) ?? '';
 }
 
+/**
+ * What other keys are derived from, such as the chat's. The first account of a phrase lies here as the phrase where it was
+ * brought back, and as its key where it was made: both must give the same.
+ */
+export function rootSeed(token: string = currentWallet()): string {
+  const keys = readKeys();
+  const seed = keys.get(token) ?? '';
+  return (seed && getWalletAccount(token) === 0 && keys.get(MNEMONIC)) || seed;
+}
+
 /** For the current wallet. Sealing takes a moment: wait for it before the page is left. Fails when storage refuses. */
 export async function setDeviceSeed(seed: string): Promise<void> {
   const wallet = currentWallet();

@@ -2,6 +2,7 @@
 import { cachedStatus } from '../connection/statusCache';
 import { everyKnownWallet, listWallets } from '../connection/walletRegistry';
 import { activeWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
+import { rootSeed } from '../custody/deviceSeeds';
 import { readKeys } from '../custody/vault';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
@@ -43,10 +44,12 @@ export const WIPE_PREFIXES = [
 export async function wipeWalletState(given?: string): Promise<void> {
   const active = activeWalletToken() ?? 'default';
   const token = given || active;
-  const seed = readKeys().get(token) ?? '';
+  const seed = rootSeed(token);
   const address = walletAddressOf(token);
-  const isShared = address !== '' && listWallets().some((other) => other.address === address && other.token !== token);
-  const isLast = address !== '' && !isShared;
+  const copies = address ? listWallets().filter((other) => other.address === address && other.token !== token) : [];
+  const isLast = address !== '' && copies.length === 0;
+  // A view-only copy neither chats nor is read in this browser.
+  const isLastWithKey = !copies.some((other) => readKeys().has(other.token));
 
   const keys = [
     ...WIPE_PREFIXES.map((prefix) => prefix + token),
@@ -67,7 +70,7 @@ export async function wipeWalletState(given?: string): Promise<void> {
   if (token === active) leaveActiveWallet();
 
   const wallet = { token, address, seed };
-  await settled([forgetInKeychain(keys), ...(isShared ? [] : forgetInDatabases(wallet))]);
+  await settled([forgetInKeychain(keys), ...(isLastWithKey ? forgetInDatabases(wallet) : [])]);
 }
 
 function isKeyOfToken(key: string, token: string): boolean {
