@@ -74,9 +74,12 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   /** Each order has a form of its own; `to` is what it starts from. */
   const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
 
+  const payment = usePayment(activeWalletToken());
+  const sent = payment && sentAtOnce(payment);
   const asked = settings ? undefined : walletTabOf(routeTab);
-  // A payment that runs keeps its sheet, or nobody would hear how it ended.
-  if (asked && asked !== tab && !engineBusy()) setTab(asked);
+  // Whoever comes back to a payment sees how it goes, and what became of it, whatever link led here.
+  const wanted = payment && !sent ? 'send' : engineBusy() ? undefined : asked;
+  if (wanted && wanted !== tab) setTab(wanted);
   const [lastRoute, setLastRoute] = useState<string | null>(null);
   if (routeTab !== lastRoute) {
     setLastRoute(routeTab);
@@ -111,11 +114,8 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     setOrder(({ id }) => ({ id: id + 1, to }));
     setTab('send');
   }, [toasts, t]);
-  const payment = usePayment(activeWalletToken());
   usePaymentLinks(sendTo, tab, payment);
-  // Whoever comes back to a payment sees how it goes, and what became of it. One that went well leads to the history.
-  const sent = payment && sentAtOnce(payment);
-  const isSending = !sent && (tab === 'send' || payment !== undefined);
+  // One that went well leads to the history.
   const [shownSent, setShownSent] = useState<typeof sent>();
   if (sent && sent !== shownSent) {
     setShownSent(sent);
@@ -181,7 +181,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       </Suspense>
       <Suspense>
         {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
-        {isOpen && isSending && !isWatchOnlyWallet() && (
+        {isOpen && tab === 'send' && !isWatchOnlyWallet() && (
           <SendCard
             key={order.id}
             status={status}
