@@ -83,6 +83,10 @@ test('behind a shut lock, memory holds neither phrase nor key', async ({ phone }
   await phone.goto(browser);
   const phrase = (await makeWallet(phone)).join(' ');
   const key = await phone.evaluate(() => Object.entries(localStorage).find(([name]) => name.startsWith('device_seed_'))![1]);
+  await balance(phone, '100');
+  await order(phone, new TestWallet('').address, '2.5');
+  await button(phone, 'Confirm & send').click();
+  await phone.getByText('− 2.5 VESH').waitFor();
   await setPin(phone);
   await phone.getByRole('button', { name: /^Recovery seed/ }).click();
   await button(phone, 'Reveal recovery phrase…').click();
