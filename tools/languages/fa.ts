@@ -7,8 +7,6 @@ export const rules: LanguageRules = {
   // Marks and letters of other scripts; a joiner where nothing joins, a blank in place of one; the familiar "you".
   never: /[?;يك]|\p{Script=Arabic},|[اآدذرزژو]\u200C|(?<!\p{L})(?:تو|ن?می)(?![\p{L}\u200C])/u,
   accepted: {
-    // The unit in Persian letters, in the middle of a sentence.
-    'product word': ['noncustodial.partialSent', 'paymentProof.valid', 'send.splitProgress'],
     untranslated: [
       // What is typed, or read in a log, as it stands.
       'api.answeredOnHealth',
