@@ -181,6 +181,8 @@ export function desktopShell({ folder, network, node, wallet, openPort }: Deskto
       if (preset === 'mining' && engine.choices.mode === 'local') {
         throw new Refusal(409, 'The wallet uses this node. Switch the wallet to the public node first.');
       }
+      const runsSo = localNode.preset === preset && localNode.settings.node_public_p2p === publicP2p;
+      if (runsSo) return; // mining asks for it each time
       localNode.settings = { ...localNode.settings, node_preset: preset, node_public_p2p: publicP2p };
       localNode.start(preset);
       changed();

@@ -5,7 +5,7 @@ import { isOnionUrl } from '../platform/privacyMode';
 import { hostOf, settings } from '../platform/settings';
 import { browserWallet } from './browserWallet';
 import { embeddedChosen } from './phoneServiceSettings';
-import { desktopRemoteBase, walletdBase } from './walletdBase';
+import { defaultWalletdBase, desktopRemoteBase, walletdBase } from './walletdBase';
 
 export type Service =
   /** This phone. */
@@ -29,8 +29,9 @@ export function serviceInUse(): Service {
   return isPublicService(base) ? 'public' : 'own';
 }
 
-/** Public ones answer under this path, beside the web wallet that they serve. */
+/** The one that this app was built for, or the one beside the web wallet. */
 function isPublicService(base: string): boolean {
   const publicHost = hostOf(settings.walletService);
-  return base.endsWith('/daemon') || (publicHost !== '' && URL.canParse(base) && hostOf(base) === publicHost);
+  const isBesidePage = base.endsWith('/daemon') && base === defaultWalletdBase();
+  return isBesidePage || (publicHost !== '' && URL.canParse(base) && hostOf(base) === publicHost);
 }

@@ -63,6 +63,11 @@ describe('on a phone', () => {
     expect([wallet, activeWalletToken()]).toEqual([expect.stringMatching(/^[0-9a-f]{32}$/), 'ab'.repeat(16)]);
   });
 
+  test('a damaged pairing link is no address to try: the error would repeat its secrets', async () => {
+    const damaged = `vesh+${service.origin}#token=${TOKEN}&wallet=ab`;
+    await expect(changeService({ to: 'own', address: damaged })).rejects.toThrow('That code is not a wallet-service pairing code.');
+  });
+
   test('a full list of saved services is told of before anything changes', async () => {
     for (let place = 0; place < 20; place += 1) walletdProfiles.save('', `https://${place}.example`);
     setWalletdBase('https://before.example');

@@ -3,7 +3,7 @@ import { browserWallet } from '../connection/browserWallet';
 import { whileSwitchingChainSource } from '../connection/chainSwitch';
 import { setNodeSource } from '../connection/desktopConfig';
 import { walletdApi } from '../connection/endpoints';
-import { parsePairingLink } from '../connection/pairingLink';
+import { isPairingLink, parsePairingLink } from '../connection/pairingLink';
 import { embeddedChosen, type FastSyncSetting, setEmbeddedBackupNode, setEmbeddedChosen } from '../connection/phoneServiceSettings';
 import { connectWalletd } from '../connection/probing';
 import { cachedStatus } from '../connection/statusCache';
@@ -136,6 +136,8 @@ async function find(choice: OtherChoice): Promise<Found> {
   const leavesTor = embeddedChosen();
   if (choice.to === 'own') {
     const link = parsePairingLink(choice.address);
+    // A damaged one is no address to try: it has secrets in it, and errors name what was tried.
+    if (!link && isPairingLink(choice.address)) throw new Error(t('connectionButton.notPairingCode'));
     const bearer = (link?.accessToken ?? choice.accessToken ?? '').trim();
     const walletToken = link?.walletToken ?? '';
     const test = { leavesTor, ...(walletToken && { walletToken }) };

@@ -145,7 +145,7 @@ async function submit(service: PaymentService, session: string, signatures: obje
   try {
     await service.submit(session, signatures);
   } catch (cause) {
-    if (!(cause instanceof RefusedError)) throw new SubmitUnknownError(t('send.submitOutcomeUnknown'), { cause });
+    if (!(cause instanceof RefusedError)) throw new SubmitUnknownError(t('serverError.browserUnknown'), { cause });
     const known = await knownTxids(service).catch(() => undefined);
     if (!known?.has(txid)) throw new SubmitUnknownError(t('openPayment.refused', { time: formatDateTime(expires) }), { cause });
   }

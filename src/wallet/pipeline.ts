@@ -398,7 +398,11 @@ class Sending {
       span.end({ outcome: 'accepted' });
     } catch (error) {
       span.end({ outcome: 'failed', err: error instanceof Error ? error.name : 'Error' }, { lvl: 'warn' });
-      if (!(error instanceof RefusedError)) throw new SubmitUnknownError(t('send.submitOutcomeUnknown'), { cause: error });
+      if (!(error instanceof RefusedError)) {
+        // Typed anew, a payment could be another one to us. An order on a list stays the same.
+        const isListed = this.#payment.id !== undefined;
+        throw new SubmitUnknownError(t(isListed ? 'serverError.browserUnknown' : 'send.submitOutcomeUnknown'), { cause: error });
+      }
       // When a connection closes without an answer, browsers send the request again by themselves, and only the second
       // answer is seen: a refusal of what has gone out.
       const known = await knownTxids(this.#service).catch(() => undefined);

@@ -26,9 +26,9 @@ export function SyncDestination() {
 
 function place(): string {
   if (serviceInUse() === 'tor') return text('syncDestination.tor');
-  if (isLocalWalletd()) return text('syncDestination.thisComputer');
   const base = walletdBase();
   const host = URL.canParse(base) ? hostOf(base) : '';
   if (host && host === hostOf(settings.walletService)) return text('syncDestination.publicService');
+  if (isLocalWalletd()) return text('syncDestination.thisComputer');
   return host || text('syncDestination.chosenService');
 }

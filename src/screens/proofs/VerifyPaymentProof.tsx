@@ -48,10 +48,12 @@ export function VerifyPaymentProof() {
         onChange={edit}
       />
       {verdict && <Verdict of={verdict} />}
-      <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
-        {t('paymentProof.verify')}
-      </Button>
-      <p className="note">{t('paymentProof.verifyNote')}</p>
+      <div className="split stack">
+        <p className="note">{t('paymentProof.verifyNote')}</p>
+        <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
+          {t('paymentProof.verify')}
+        </Button>
+      </div>
     </form>
   );
 }

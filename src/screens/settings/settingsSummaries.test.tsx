@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { setWalletdBase } from '../../connection/walletdBase';
 import { createWallet } from '../../connection/walletRegistry';
+import { settings } from '../../platform/settings';
 import { networkPrivacySummary, walletCountText } from './settingsSummaries';
 
 test.for([
@@ -8,7 +9,9 @@ test.for([
   ['https://service.example/daemon', 'Public'],
   ['http://abcdefghijklmnop.onion/daemon', 'Tor (.onion)'],
   ['http://192.168.1.5:8501', 'Custom'],
+  ['https://mine.example/daemon', 'Custom'],
 ] as const)('the way to "%s" is called "%s"', ([base, name]) => {
+  Object.assign(settings, { walletService: 'https://service.example/daemon' });
   setWalletdBase(base);
   expect(networkPrivacySummary()).toBe(name);
 });

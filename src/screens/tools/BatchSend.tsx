@@ -7,7 +7,7 @@ import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/additions-services';
 import '../../i18n/en/app-send';
 import '../../i18n/en/tools';
-import { useT } from '../../i18n/translate';
+import { t, useT } from '../../i18n/translate';
 import { sompiText } from '../../ledger/amounts';
 import { batchLineText } from '../../stores/batchLines';
 import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
@@ -101,7 +101,7 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
             <FeeFloor fee={fee} onChange={setFee} isWrong={fee.trim() !== '' && view.feeSompi === undefined} disabled={isPaying} />
           )}
           <Button kind="primary" busy={isPaying} disabled={!view.canReview} onClick={openReview}>
-            {isPaying ? t('batchSend.building') : t('batchSend.reviewSend', { n: view.recipients || '' })}
+            {isPaying ? t('batchSend.building') : reviewText(view.recipients)}
           </Button>
         </div>
       </div>
@@ -109,6 +109,9 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
     </>
   );
 }
+
+/** Without a count, nothing must announce one. */
+const reviewText = (count: number) => t('batchSend.reviewSend', { n: count || '' }).replace(/[\s:：]+$/, '');
 
 function RunResult({ run }: { run: Exclude<PayRun, { running: true }> }) {
   const t = useT();
