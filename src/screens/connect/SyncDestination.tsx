@@ -4,6 +4,7 @@ import '../../i18n/en/app-shell';
 import '../../i18n/en/app-wallet';
 import { RichText } from '../../i18n/RichText';
 import { t as text, useT } from '../../i18n/translate';
+import { isPhoneApp } from '../../platform/platformKind';
 import { hostOf, settings } from '../../platform/settings';
 import { useStored } from '../../platform/useStored';
 import { Notice } from '../../ui/Notice';
@@ -26,9 +27,9 @@ export function SyncDestination() {
 
 function place(): string {
   if (serviceInUse() === 'tor') return text('syncDestination.tor');
+  if (isLocalWalletd() && !isPhoneApp()) return text('syncDestination.thisComputer');
   const base = walletdBase();
   const host = URL.canParse(base) ? hostOf(base) : '';
   if (host && host === hostOf(settings.walletService)) return text('syncDestination.publicService');
-  if (isLocalWalletd()) return text('syncDestination.thisComputer');
   return host || text('syncDestination.chosenService');
 }

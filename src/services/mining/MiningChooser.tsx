@@ -1,9 +1,12 @@
 // How to mine: chosen before it starts, and fixed until it stops.
 import { type ReactNode, useId, useState } from 'react';
+import { networkOfAddress } from '../../custody/deviceSeeds';
+import '../../i18n/en/modules';
 import '../../i18n/en/pages';
 import { useT } from '../../i18n/translate';
 import type { ControlConfig, MiningNode } from '../../platform/desktopHostMessages';
 import { LOCAL_KASPA_NODE_ADDR, NODE_ADDR_PLACEHOLDER } from '../../platform/ports';
+import { useIsAddress } from '../../stores/useIsAddress';
 import { Button } from '../../ui/Button';
 import { ErrorText, Hint, TextArea, TextField } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
@@ -32,6 +35,8 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
   const [advanced, setAdvanced] = useState(false);
   const dual = setup.mode === 'dual';
   const noDual = config?.dual_mining_supported === false;
+  // What is mined to another address is lost.
+  const isMistyped = useIsAddress(setup.payoutAddress, networkOfAddress(setup.payoutAddress)) === false;
   const installs = config ? installNames(missingComponents(setup, config), config) : [];
   const foot = (
     <>
@@ -45,7 +50,7 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
         <Button disabled={busy} onClick={onClose}>
           {t('mining.cancel')}
         </Button>
-        <Button kind="primary" busy={stage !== undefined} disabled={busy || !config || !canStartMining(setup)} onClick={onStart}>
+        <Button kind="primary" busy={stage !== undefined} disabled={busy || !config || isMistyped || !canStartMining(setup)} onClick={onStart}>
           {stage ?? t(installs.length > 0 ? 'mining.installStart' : 'mining.startMining')}
         </Button>
       </div>
@@ -77,6 +82,7 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
           disabled={busy}
           value={setup.payoutAddress}
           onChange={(text) => onChange({ payoutAddress: text.trim() })}
+          error={isMistyped && t('serverError.badRecipient')}
         />
         {dual && (
           <TextArea
