@@ -44,6 +44,9 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
   const scroll = useStickyScroll(session.posted);
   const isPlaced = useRef(false);
 
+  /** Scrolling draws the list again, too: not all is to be done each time. */
+  const version = session.version();
+
   const newest = notes.at(-1)?.id;
   if (newest !== drawn.newest) {
     // Who reads earlier notes keeps them in view while new ones come.
@@ -64,7 +67,7 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
   useEffect(() => {
     if (scroll.sticks && isPlaced.current) session.seeNewest();
     session.askForProfiles();
-  });
+  }, [session, version, scroll.sticks]);
 
   function drawEarlier(more: number): void {
     const count = Math.min(drawn.count, notes.length) + more;

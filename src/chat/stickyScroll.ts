@@ -21,9 +21,7 @@ export function useStickyScroll(posted: number) {
     const element = list.current!;
     const { scrollHeight, scrollTop, clientHeight } = element;
     setSticks(scrollHeight - scrollTop - clientHeight < BOTTOM_PX);
-    const { left, top, width } = element.getBoundingClientRect();
-    const lineAt = (below: number) => document.elementFromPoint?.(left + width / 2, top + below)?.closest<HTMLElement>('[data-mid]');
-    const line = lineAt(1) ?? lineAt(24); // between two lines there is a gap
+    const line = lineAt(element, scrollTop);
     if (line) read.current = { line, top: line.offsetTop };
   }
 
@@ -62,4 +60,17 @@ export function useStickyScroll(posted: number) {
       line?.animate({ backgroundColor: ['rgb(255 255 255 / 0.12)', 'transparent'] }, 1_100);
     },
   };
+}
+
+/** Halving finds it without a look at what is drawn, which would hold up each frame of scrolling. */
+function lineAt(list: HTMLElement, top: number): HTMLElement | undefined {
+  const lines = list.querySelectorAll('article');
+  let [from, to] = [0, lines.length];
+  while (from < to) {
+    const middle = (from + to) >> 1;
+    const { offsetTop, offsetHeight } = lines[middle]!;
+    if (offsetTop + offsetHeight <= top) from = middle + 1;
+    else to = middle;
+  }
+  return lines[from];
 }
