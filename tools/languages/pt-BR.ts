@@ -7,6 +7,9 @@ export const rules: LanguageRules = {
     'tu|teus?|tuas?|ficheiros?|ecrãs?|telemóve(?:l|is)|utilizador(?:es)?|palavras?-passe|aplicativos?|telefones?|passphrase',
   ),
   accepted: {
+    // "Configurações" is too wide for the navigation of a narrow phone, so there it reads "Config.".
+    symbols: ['mainNav.settings'],
+    labels: ['chat.consentOff'],
     // Words that Brazilian Portuguese has taken over or writes alike, and names.
     untranslated: [
       'app.chat',
