@@ -80,17 +80,38 @@ async function walk(width) {
   await page.locator('.txrow', { hasText: '2.5' }).first().click();
   await show('08-payment');
   await page.keyboard.press('Escape');
-  await page.goto(`${web}/#/settings`);
-  const closed = page.locator('.rows > div > .row[aria-expanded="false"]');
-  await closed.first().waitFor();
-  while ((await closed.count()) > 0) await closed.first().click();
+  await openSettings();
   await show('09-settings');
   for (const path of ['explore', 'services', 'diagnostics']) await open(web, path);
+  await page.goto(web);
+  await page.locator('[data-diag="chat"]').click();
+  await press('chat.consentEnable');
+  await page.getByText(t('chat.state.live'), { exact: true }).waitFor();
+  await show('11-chat');
+  await page.goto(`${web}/#/?tab=batch`);
+  await page.locator('textarea').first().waitFor();
+  await show('12-tools');
+  await openSettings();
+  await press('appLockSetting.setSecret');
+  const pins = page.locator('.input-pin');
+  for (const place of [0, 1]) await pins.nth(place).fill('284107');
+  await show('13-pin');
+  await press('appLockSetting.turnOn');
+  await page.getByRole('button', { name: t('appLockSetting.turnOff'), exact: true }).waitFor();
+  await page.reload();
+  await page.getByText(t('appLockScreen.title'), { exact: true }).waitFor();
+  await show('14-lock');
   await page.goto(desktop);
   await page.getByRole('button', { name: t('firstRunNode.continue') }).first().click({ timeout: 5_000 }).catch(() => {});
-  for (const path of ['node', 'mine', 'self-host', 'tools']) await open(desktop, path);
+  for (const path of ['node', 'mine', 'self-host']) await open(desktop, path);
   await context.close();
 
+  async function openSettings() {
+    await page.goto(`${web}/#/settings`);
+    const closed = page.locator('.rows > div > .row[aria-expanded="false"]');
+    await closed.first().waitFor();
+    while ((await closed.count()) > 0) await closed.first().click();
+  }
   async function open(address, path) {
     await page.goto(`${address}/#/${path}`);
     await show(`10-${path}`);
