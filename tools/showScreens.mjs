@@ -88,6 +88,7 @@ async function walk(width) {
   await press('chat.consentEnable');
   await page.getByText(t('chat.state.live'), { exact: true }).waitFor();
   await show('11-chat');
+  await press('chat.back');
   await page.goto(`${web}/#/?tab=batch`);
   await page.locator('textarea').first().waitFor();
   await show('12-tools');

@@ -114,7 +114,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
           <span>{t('chat.back')}</span>
         </button>
         <Title session={session} name={nameOf} onClick={() => setOpened({ sheet: 'rooms' })} />
-        <IconButton icon={List} label={t('chat.rooms.all')} onClick={() => setOpened({ sheet: 'rooms' })} />
+        <IconButton icon={List} turns label={t('chat.rooms.all')} onClick={() => setOpened({ sheet: 'rooms' })} />
         <button
           type="button"
           className="face"

@@ -77,7 +77,7 @@ export function MessageMenu(props: MessageMenuProps) {
         </div>
         <div className="menu-rows">
           {delivery === 'failed' && <MenuRow icon={RefreshCw} label={t('chat.actions.retry')} onClick={props.onRetry} />}
-          {canWrite && <MenuRow icon={Reply} label={t('chat.actions.reply')} onClick={props.onReply} />}
+          {canWrite && <MenuRow icon={Reply} turns label={t('chat.actions.reply')} onClick={props.onReply} />}
           {!mine && vesh && canTip && <MenuRow icon={Send} label={t('chat.actions.sendVesh')} onClick={() => props.onTip(vesh)} />}
           {canWrite && !mine && <MenuRow icon={Mail} label={t('chat.dm.start')} onClick={props.onDm} />}
           <MenuRow icon={Copy} label={t('chat.actions.copy')} onClick={props.onCopy} />
@@ -106,10 +106,11 @@ export function MessageMenu(props: MessageMenuProps) {
   );
 }
 
-function MenuRow({ icon, label, onClick }: { icon: LucideIcon; label: string; onClick: () => void }) {
+function MenuRow(props: { icon: LucideIcon; turns?: boolean; label: string; onClick: () => void }) {
+  const { icon, turns = false, label, onClick } = props;
   return (
     <button type="button" className="menu-row" onClick={onClick}>
-      <Icon of={icon} />
+      <Icon of={icon} turns={turns} />
       <span>{label}</span>
     </button>
   );

@@ -84,7 +84,7 @@ export function RoomLabel({ id }: { id: string }) {
       <span className="emoji" aria-hidden>
         {room.flag}
       </span>{' '}
-      {room.label}
+      <bdi>{room.label}</bdi>
     </span>
   );
 }

@@ -31,7 +31,9 @@ export function DiagnosticsSummary({ summary }: { summary: DiagSummary }) {
           <Pair label={t('diagnostics.behind')}>
             {t('diagnostics.behindValue', { behind: blocks(sync.behind), lag: blocks(sync.lag), margin: SETTLE_MARGIN })}
           </Pair>
-          <Pair label={t('diagnostics.timeToSynced')}>{formatDuration(sync.timeToSyncedMs)}</Pair>
+          <Pair label={t('diagnostics.timeToSynced')}>
+            <Figures>{formatDuration(sync.timeToSyncedMs)}</Figures>
+          </Pair>
           <Pair label={t('diagnostics.decrypt')}>
             <Figures>
               {usPerAction} µs/action · {usPerLeaf} µs/leaf
