@@ -14,10 +14,11 @@ test('no English text stands in two sources', () => {
   expect(sources.reduce((sum, { size }) => sum + size, 0)).toBe(english.size);
 });
 
-/** Stands for a translation: the English with other vowels, but for what every language keeps. */
+/** Stands for a Spanish translation: the English with other vowels, but for what every language keeps. */
 function translate(code: string): Map<string, string> {
   const kept = /\{\{\w+\}\}|<[^>]*>|@@\w+@@|shielded history: VERIFIED|vesh(-wallet-backup-)?|\{"version"|[aeiouy]/gi;
-  const other = (text: string) => text.replace(kept, (part) => (part.length === 1 ? `${part}\u0308`.normalize() : part));
+  const other = (text: string) =>
+    (text.includes('?') ? '¿' : '') + text.replace(kept, (part) => (part.length === 1 ? `${part}\u0308`.normalize() : part));
   return new Map(
     [...originalTexts(code, english)].map(([key, text]) => [
       key,
