@@ -1,7 +1,62 @@
-import { type LanguageRules, word } from '../catalogRules.ts';
+import type { LanguageRules } from '../catalogRules.ts';
 
 export const rules: LanguageRules = {
   ownLetters: true,
   stop: '।',
-  never: word('तुम|तू|कृपया'),
+  // Another address than "आप करें", a second word for "पासवर्ड", "की की" (key and genitive), and marks set wrongly.
+  never:
+    /(?<![\p{L}\p{M}])(?:तुम|तुम्हें|तुम्हार[ाीे]|तू|तेर[ाीे]|कृपया|की की)(?![\p{L}\p{M}])|ीजि[एय]|पासफ़्रेज़|\s।|।।|[^\s]—|—[^\s]/u,
+  accepted: {
+    untranslated: [
+      // The name of the app, and of others.
+      'aboutCard.blurb',
+      'desktopUpdateNotice.available',
+      'iosPermission.camera',
+      'iosPermission.faceId',
+      'orbotHelp.stepInstallIos',
+      'runOnPhoneOption.fastHintDefault',
+      'selfHost.wanForward',
+      'servicesDirectory.aiUncensoredAction',
+      'servicesDirectory.aiUncensoredName',
+      'servicesDirectory.cliWalletDescription',
+      'version.line',
+      'version.lineBuilt',
+      'whatsNew.cdnDesc',
+      // Abbreviations and technical names that Hindi writes in Latin letters.
+      'aboutCard.built',
+      'backupWallet.written',
+      'dashboardView.eyebrow',
+      'history.exportCsv',
+      'history.exportFailed',
+      'mining.cpuTestMiner',
+      'mining.cpuTestMinerRunning',
+      'mining.lanReady',
+      'mining.remoteNote',
+      'mining.vardiffNote',
+      'networkGlobe.ambientAnchor',
+      'networkGlobe.txInfo_one',
+      'networkGlobe.txInfo_other',
+      'orbotHelp.stepConnectIos',
+      'orbotHelp.stepVpnMode',
+      'selfHost.explorerNote',
+      'selfHost.lanFirewall',
+      'servicesDirectory.explorerName',
+      'sign.signatureLabel',
+      'verify.signaturePlaceholder',
+      // Paths, addresses, and what a log or a file says.
+      'api.answeredOnHealth',
+      'balanceHero.lowerBound',
+      'balanceHero.lowerBoundFrom',
+      'balanceHero.prunedRebuild',
+      'balanceHero.prunedRebuildFrom',
+      'firstRunConnect.placeholderWeb',
+      'nodeRunner.fillingSynced',
+      'nodeRunner.fillingSyncing',
+      'nodeStartDialog.chainData',
+      'onboard.restorePlaceholder',
+      'restoreFromBackup.pathPlaceholder',
+      'restoreSeedBackup.pathPlaceholder',
+      'selfHost.dataApiNote',
+    ],
+  },
 };
