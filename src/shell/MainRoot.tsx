@@ -1,12 +1,12 @@
 // The top of the screen tree: what comes before the app, and then the app.
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { watchAutoLock } from '../custody/autoLock';
 import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
 import type { PendingWatch } from '../stores/links';
 import { changePhoneService } from '../stores/phoneService';
 import { embeddedChainFilesUrl, embeddedChosen, setEmbeddedFastSync } from '../connection/phoneServiceSettings';
-import { later } from '../ui/later';
+import { extra, later } from '../ui/later';
 import { AppRoutes } from './AppRoutes';
 import { BootLoader } from './BootLoader';
 import { gateStep } from './gateModel';
@@ -16,8 +16,8 @@ export const DesktopLockScreen = later(async () => (await import('../screens/loc
 export const FirstRunNode = later(async () => (await import('../screens/connect/FirstRunNode')).FirstRunNode);
 export const FirstRunConnect = later(async () => (await import('../screens/connect/FirstRunConnect')).FirstRunConnect);
 
-const ConfirmWatch = lazy(async () => ({ default: (await import('./ConfirmWatch')).ConfirmWatch }));
-const WhatsNew = lazy(async () => ({ default: (await import('./WhatsNew')).WhatsNew }));
+const ConfirmWatch = extra(async () => (await import('./ConfirmWatch')).ConfirmWatch);
+const WhatsNew = extra(async () => (await import('./WhatsNew')).WhatsNew);
 
 /** As the boot found them. */
 export interface MainRootProps {

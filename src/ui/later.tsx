@@ -20,6 +20,12 @@ export function later<Props extends object>(load: () => Promise<ComponentType<Pr
   return Object.assign(Later, { load: fetch });
 }
 
+/** For what nobody has asked for. Without network it is left out, and takes no screen along. */
+export function extra<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  const nothing: ComponentType<Props> = () => null;
+  return lazy(async () => ({ default: await load().catch(() => nothing) })) as ComponentType<Props>;
+}
+
 /** So that no click waits for the network. One that can't be had now is asked for again when it is shown. */
 export async function loadScreensAhead(): Promise<void> {
   await clock.sleep(1_000); // the screen that is wanted now goes first

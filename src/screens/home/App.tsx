@@ -1,5 +1,5 @@
 // The wallet: what its service says decides which screen stands here.
-import { lazy, Suspense, useCallback, useEffect, useState } from 'react';
+import { Suspense, useCallback, useEffect, useState } from 'react';
 import { embeddedChosen } from '../../connection/phoneServiceSettings';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { adoptDeviceMnemonic } from '../../custody/accounts';
@@ -16,7 +16,7 @@ import { takePendingPaymentLink } from '../../stores/links';
 import { useLocalTxs } from '../../stores/sentLog';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { hapticSuccess, installClickHaptics } from '../../ui/haptics';
-import { later, loadScreensAhead } from '../../ui/later';
+import { extra, later, loadScreensAhead } from '../../ui/later';
 import { LanguageButton, LanguageNotice } from '../../ui/LanguagePicker';
 import { LinkButton } from '../../ui/LinkButton';
 import { showSystemNotification } from '../../ui/notifications';
@@ -44,12 +44,8 @@ const WalletdSetup = later(async () => (await import('../connect/WalletdSetup'))
 const RecoverWallet = later(async () => (await import('../wallets/RecoverWallet')).RecoverWallet);
 
 /** For some only: these don't load ahead. */
-const BackgroundPermissionPrompt = lazy(async () => ({
-  default: (await import('./BackgroundPermissionPrompt')).BackgroundPermissionPrompt,
-}));
-const PreviousWalletPinger = lazy(async () => ({
-  default: (await import('../../connection/previousWalletPing')).PreviousWalletPinger,
-}));
+const BackgroundPermissionPrompt = extra(async () => (await import('./BackgroundPermissionPrompt')).BackgroundPermissionPrompt);
+const PreviousWalletPinger = extra(async () => (await import('../../connection/previousWalletPing')).PreviousWalletPinger);
 
 export interface AppProps {
   /** Of the address: opens a tab once. */

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { ChatKey } from '../../chat/ChatKey';
 import { relayUrl } from '../../chat/relayAddress';
 import { browserWallet } from '../../connection/browserWallet';
@@ -9,7 +9,7 @@ import { isDesktop } from '../../platform/platformKind';
 import type { LocalTx } from '../../stores/sentLog';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { Button } from '../../ui/Button';
-import { later } from '../../ui/later';
+import { extra, later } from '../../ui/later';
 import { takeFocus } from '../../ui/takeFocus';
 import { canSpendNow } from '../../wallet/presentStatus';
 import { pendingInCoins, pendingOutCoins } from '../../wallet/statusAmounts';
@@ -24,7 +24,7 @@ const NoteMaintenance = later(async () => (await import('../send/NoteMaintenance
 const WalletTools = later(async () => (await import('../tools/WalletTools')).WalletTools, { ahead: false });
 const ConsolidateDialog = later(async () => (await import('../send/ConsolidateDialog')).ConsolidateDialog);
 
-const UpdateBanners = lazy(async () => ({ default: (await import('./UpdateBanners')).UpdateBanners }));
+const UpdateBanners = extra(async () => (await import('./UpdateBanners')).UpdateBanners);
 
 interface DashboardProps {
   /** It was made or brought back just now, and takes the place of the screens for that. */
