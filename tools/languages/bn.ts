@@ -1,8 +1,51 @@
-import type { LanguageRules } from '../catalogRules.ts';
+import { type LanguageRules, word } from '../catalogRules.ts';
 
 export const rules: LanguageRules = {
   ownLetters: true,
   stop: '।',
   digits: /[০-৯]/g,
   invisible: '\u200D',
+  // The familiar address, and a second word for "পাসওয়ার্ড".
+  never: word('তুমি|তোমার|তোমাকে|তুই|তোর|পাসফ্রেজ'),
+  accepted: {
+    untranslated: [
+      // What is typed, or read in a log, as it stands.
+      'api.answeredOnHealth',
+      'balanceHero.lowerBound',
+      'balanceHero.lowerBoundFrom',
+      'balanceHero.prunedRebuild',
+      'balanceHero.prunedRebuildFrom',
+      'batchSend.placeholder',
+      'firstRunConnect.placeholderWeb',
+      'nodeRunner.fillingSynced',
+      'nodeRunner.fillingSyncing',
+      'nodeStartDialog.chainData',
+      'onboard.restorePlaceholder',
+      'restoreFromBackup.pathPlaceholder',
+      'restoreSeedBackup.pathPlaceholder',
+      'selfHost.dataApiNote',
+      'sign.signatureLabel',
+      'verify.signaturePlaceholder',
+      // Names and formats.
+      'aboutCard.built',
+      'history.exportCsv',
+      'history.exportFailed',
+      'iosPermission.faceId',
+      'mining.lanReady',
+      'mining.remoteNote',
+      'networkGlobe.txInfo_one',
+      'networkGlobe.txInfo_other',
+      'orbotHelp.stepConnectIos',
+      'orbotHelp.stepVpnMode',
+      'runOnPhoneOption.fastHintDefault',
+      'selfHost.explorerNote',
+      'selfHost.lanFirewall',
+      'selfHost.wanForward',
+      'servicesDirectory.aiUncensoredAction',
+      'servicesDirectory.aiUncensoredName',
+      'servicesDirectory.cliWalletDescription',
+      'version.lineBuilt',
+      'whatsNew.cdnDesc',
+    ],
+  },
 };
