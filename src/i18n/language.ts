@@ -114,6 +114,11 @@ function applyDocumentLanguage(code: string): void {
   root.dir = knownLanguages.some((language) => language.code === code && language.rtl) ? 'rtl' : 'ltr';
 }
 
+/** Grouped as the language does, but in the digits of the amounts that stand beside it. */
+export function formatFigure(figure: number, options?: Intl.NumberFormatOptions): string {
+  return figure.toLocaleString(languageTag(currentLanguage()), { numberingSystem: 'latn', ...options });
+}
+
 /** Formats for reading only: some languages answer with their own digits and calendar. */
 export function formatDateTime(
   date: Date | number,

@@ -1,7 +1,7 @@
 // What the balance card says about the state of the wallet: facts in, words out.
 import '../i18n/en/status';
-import { currentLanguage, t } from '../i18n/translate';
-import { languageTag } from '../i18n/languages';
+import { formatFigure } from '../i18n/language';
+import { t } from '../i18n/translate';
 import { formatStatusDuration } from './durations';
 
 export interface StatusFacts {
@@ -138,7 +138,7 @@ function loadingDetail({ downloadPct, loading, loadingReason }: StatusFacts, fal
 
 function behindDetail({ blocksBehind = 0 }: StatusFacts): string {
   if (!(blocksBehind > 0)) return t('status.behindDetailBare');
-  const n = blocksBehind.toLocaleString(languageTag(currentLanguage()));
+  const n = formatFigure(blocksBehind);
   return t('status.behindDetail', { count: blocksBehind, n });
 }
 

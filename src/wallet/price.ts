@@ -1,8 +1,7 @@
 // What a coin costs in dollars. One price for all screens, asked for at most once a minute while somebody looks at it.
 import { useSyncExternalStore } from 'react';
 import { TimeLimit } from '../connection/timeLimit';
-import { languageTag } from '../i18n/languages';
-import { currentLanguage } from '../i18n/translate';
+import { formatFigure } from '../i18n/language';
 import { ageMs, clock, every } from '../platform/clock';
 import { isOpenNetwork } from '../platform/privacyMode';
 import { settings } from '../platform/settings';
@@ -36,7 +35,7 @@ export function formatUsd(coins: number, price: Price): string | undefined {
   if (usd > 0 && usd < 0.01) return '<$0.01';
   if (usd < 1) return `$${usd.toFixed(3)}`;
   const cents = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
-  return `$${usd.toLocaleString(languageTag(currentLanguage()), cents)}`;
+  return `$${formatFigure(usd, cents)}`;
 }
 
 const stored = storedValue<Price>({ key: 'vesh_price_v1', read: validatePrice });

@@ -5,9 +5,9 @@ import { cachedStatus } from '../../connection/statusCache';
 import '../../i18n/en/additions';
 import '../../i18n/en/app-shell';
 import '../../i18n/en/status';
-import { languageTag } from '../../i18n/languages';
+import { formatFigure } from '../../i18n/language';
 import { RichText } from '../../i18n/RichText';
-import { currentLanguage, useT } from '../../i18n/translate';
+import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
 import { BALANCE_MASK, toggleHideBalances, useHideBalances } from '../../stores/hideBalances';
 import { loadLastKnown } from '../../stores/lastKnown';
@@ -66,7 +66,6 @@ export function BalanceHero({ status, txs, stalled, offline, onManageNotes }: Ba
   );
 }
 
-const grouped = (count: number) => count.toLocaleString(languageTag(currentLanguage()));
 
 interface FaceProps {
   status: WalletStatus;
@@ -111,12 +110,12 @@ function Rebuilding({ status, shown, offline, lastKnown }: FaceProps) {
         </p>
         <p className="note">
           {place.resumes
-            ? t('balanceHero.resuming', { block: grouped(place.scanned) })
+            ? t('balanceHero.resuming', { block: formatFigure(place.scanned) })
             : t('balanceHero.foundSoFar', { amount: found }) + eta}
           {shown.progress && (
             <>
               <br />
-              {t('balanceHero.blockOf', { scanned: grouped(shown.progress.scanned), total: grouped(shown.progress.total) })}
+              {t('balanceHero.blockOf', { scanned: formatFigure(shown.progress.scanned), total: formatFigure(shown.progress.total) })}
             </>
           )}
         </p>
@@ -300,7 +299,7 @@ function MissingHistory({ status, texts }: { status: WalletStatus; texts: readon
   if (!missing_history) return null;
   return (
     <Notice tone="warn">
-      {from === undefined ? <RichText of={texts[0]} /> : <RichText of={texts[1]} values={{ block: grouped(from) }} />}
+      {from === undefined ? <RichText of={texts[0]} /> : <RichText of={texts[1]} values={{ block: formatFigure(from) }} />}
     </Notice>
   );
 }

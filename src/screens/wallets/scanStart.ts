@@ -1,7 +1,7 @@
 // From where on a wallet is read that comes back to this device.
 import '../../i18n/en/app-wallet';
-import { currentLanguage, t } from '../../i18n/translate';
-import { languageTag } from '../../i18n/languages';
+import { t } from '../../i18n/translate';
+import { formatFigure } from '../../i18n/language';
 import { birthdayFromDate, clampSuggestion } from '../../wallet/birthdays';
 
 /** As typed. */
@@ -22,5 +22,5 @@ export function birthdayOf(start: ScanStart, tip: number): number {
 /** Above the tip nothing would be found, as if the wallet were empty. Undefined when there is nothing to say. */
 export function refusedStart({ height }: ScanStart, tip: number): string | undefined {
   if (clampSuggestion(height, tip) === undefined) return undefined;
-  return t('onboard.birthdayAhead', { tip: tip.toLocaleString(languageTag(currentLanguage())) });
+  return t('onboard.birthdayAhead', { tip: formatFigure(tip) });
 }
