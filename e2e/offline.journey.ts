@@ -34,3 +34,13 @@ test('after one visit it speaks the language of the device offline, too', async 
   await page.getByRole('heading', { name: de.app.connectTitle }).first().waitFor();
   await german.close();
 });
+
+test('a part of the app that is first wanted without a network opens when there is one', async ({ context, phone }) => {
+  await phone.goto(browser);
+  await phone.getByRole('heading', { name: 'Welcome' }).waitFor();
+  await context.setOffline(true);
+  await phone.getByRole('link', { name: 'Explore' }).click();
+  await phone.getByText('This device is offline').waitFor();
+  await context.setOffline(false);
+  await phone.getByRole('heading', { name: 'Network', exact: true }).waitFor();
+});

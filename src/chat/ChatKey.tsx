@@ -1,21 +1,18 @@
 // The way from the wallet's home to the chat, with what is new there.
 import ChevronRight from 'lucide-react/icons/chevron-right';
-import { lazy, Suspense, useCallback, useEffect, useState } from 'react';
+import { Suspense, useCallback, useEffect, useState } from 'react';
 import '../i18n/en/chat';
 import { useLanguage, useT } from '../i18n/translate';
 import { useStored } from '../platform/useStored';
 import { Icon } from '../ui/Icon';
-import { useToast } from '../ui/Toasts';
+import { later } from '../ui/later';
+import { Opening } from '../ui/Opening';
 import { chatEnabled, lastSeen, seenWraps } from './chatSettings';
 import { chatPubkey } from './ownKey';
 import { defaultRooms as defaultChatRooms } from './rooms';
 
-const load = {
-  chat: async () => ({ default: (await import('./ChatScreen')).ChatScreen }),
-  consent: async () => ({ default: (await import('./ChatConsent')).ChatConsent }),
-};
-const ChatScreen = lazy(load.chat);
-const ChatConsent = lazy(load.consent);
+const ChatScreen = later(async () => (await import('./ChatScreen')).ChatScreen, { ahead: false });
+const ChatConsent = later(async () => (await import('./ChatConsent')).ChatConsent, { ahead: false });
 
 interface ChatKeyProps {
   myAddress: string | undefined;
@@ -26,29 +23,20 @@ interface ChatKeyProps {
 export function ChatKey({ myAddress, onTip }: ChatKeyProps) {
   const t = useT();
   const on = useStored(chatEnabled);
-  const toasts = useToast();
-  const [open, setOpen] = useState<keyof typeof load>();
+  const [open, setOpen] = useState<'chat' | 'consent'>();
   const unread = useUnread(on && !open);
   const state = unread > 0 ? t('app.chatUnread', { n: unread }) : t(on ? 'app.chatOpen' : 'app.chatOff');
   const close = () => setOpen(undefined);
-  async function show(screen: keyof typeof load): Promise<void> {
-    try {
-      await load[screen]();
-      setOpen(screen);
-    } catch {
-      toasts.show('bad', t('chat.disconnected'), t('chat.disconnectedHint'));
-    }
-  }
   return (
     <>
-      <button type="button" className="row" data-diag="chat" onClick={() => void show(on ? 'chat' : 'consent')}>
+      <button type="button" className="row" data-diag="chat" onClick={() => setOpen(on ? 'chat' : 'consent')}>
         <span>{t('app.chat')}</span>
         <span className="value">{state}</span>
         <Icon of={ChevronRight} turns />
       </button>
-      <Suspense>
+      <Suspense fallback={<Opening />}>
         {open === 'chat' && <ChatScreen onClose={close} onTip={onTip} myAddress={myAddress} />}
-        {open === 'consent' && <ChatConsent onEnable={() => void show('chat')} onClose={close} />}
+        {open === 'consent' && <ChatConsent onEnable={() => setOpen('chat')} onClose={close} />}
       </Suspense>
     </>
   );

@@ -66,7 +66,7 @@ export class ChatClient {
   #unanswered = 0;
   /** By their whole text: after an interruption the relay sends them all again. */
   readonly #verified = new Set<string>();
-  #stopWatchingTor: (() => void) | undefined;
+  #stopWatching: (() => void) | undefined;
 
   constructor(room: string, on: ChatClientEvents) {
     this.#room = room;
@@ -80,7 +80,7 @@ export class ChatClient {
   /** At once, also while it waits for the next attempt. */
   connect(): void {
     if (this.#closed) return;
-    this.#stopWatchingTor ??= onTorChange(() => this.#followPrivacy());
+    this.#stopWatching ??= this.#watch();
     this.#retry.abort();
     this.#drop();
     this.#blocked = !relayReachable();
@@ -104,21 +104,35 @@ export class ChatClient {
     socket.addEventListener('open', whileCurrent(() => this.#open()));
     socket.addEventListener('message', whileCurrent(({ data }) => this.#hear(String(data))));
     socket.addEventListener('error', whileCurrent(() => this.#on.onState('error')));
-    socket.addEventListener(
-      'close',
-      whileCurrent(() => {
-        this.#drop();
-        this.#on.onState('offline');
-        this.#scheduleRetry();
-      }),
-    );
+    socket.addEventListener('close', whileCurrent(() => this.#lose()));
+  }
+
+  /** A socket may seem open for minutes after the device has lost its network, and the next attempt may be far away. */
+  #watch(): () => void {
+    const stopWatchingTor = onTorChange(() => this.#followPrivacy());
+    const lose = () => this.#lose();
+    const connect = () => this.connect();
+    window.addEventListener('offline', lose);
+    window.addEventListener('online', connect);
+    return () => {
+      stopWatchingTor();
+      window.removeEventListener('offline', lose);
+      window.removeEventListener('online', connect);
+    };
+  }
+
+  #lose(): void {
+    if (!this.#socket) return;
+    this.#drop();
+    this.#on.onState('offline');
+    this.#scheduleRetry();
   }
 
   /** For good. */
   close(): void {
     this.#closed = true;
     this.#retry.abort();
-    this.#stopWatchingTor?.();
+    this.#stopWatching?.();
     this.#drop();
   }
 

@@ -1,5 +1,6 @@
 // The road to the wallet service. Each request is tried once, and ends in an answer or in an error that says what is
 // known: see `walletdErrors.ts`.
+import '../i18n/en/additions';
 import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
@@ -118,13 +119,17 @@ async function overHttp({ method, path, body, walletToken, timeoutMs }: Addresse
     return { status, statusText, text: await response.text() };
   } catch (error) {
     if (limit.signal.aborted) throw new WalletdError(t('api.notResponding'), { timedOut: true }, error);
+    const detail = isOffline(error) ? t('status.deviceOffline') : messageOf(error);
     const known = seen.status === undefined ? { unreachable: true as const } : { httpStatus: seen.status, notWalletd: true as const };
-    throw new WalletdError(t('api.cannotReachDaemon', { detail: messageOf(error) }), known, error);
+    throw new WalletdError(t('api.cannotReachDaemon', { detail }), known, error);
   } finally {
     limit.stop();
     asking.delete(limit);
   }
 }
+
+/** The browser itself says only that it could not fetch. */
+const isOffline = (error: unknown) => error instanceof TypeError && globalThis.navigator?.onLine === false;
 
 /** What a wallet service wants to know of its caller. */
 export function credentials(walletToken: string, bearer = walletdBearer()): Record<string, string> {

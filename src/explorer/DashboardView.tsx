@@ -1,9 +1,10 @@
-import { lazy, type ReactNode, Suspense, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, Suspense, useEffect, useMemo, useState } from 'react';
 import '../i18n/en/pages';
 import { languageTag } from '../i18n/languages';
 import { useLanguage, useT } from '../i18n/translate';
 import { isOpenNetwork } from '../platform/privacyMode';
 import { Figure } from '../ui/Figure';
+import { later } from '../ui/later';
 import { nextPaint } from '../ui/nextPaint';
 import { Notice } from '../ui/Notice';
 import { Pair, Pairs } from '../ui/Pairs';
@@ -21,10 +22,11 @@ import { LiveView, OutsideLink } from './LiveView';
 import { Sparkline } from './Sparkline';
 
 /** The figures go first. */
-const NetworkGlobe = lazy(async () => {
+const loadGlobe = async () => {
   await nextPaint();
-  return import('./globe/NetworkGlobe');
-});
+  return (await import('./globe/NetworkGlobe')).default;
+};
+const NetworkGlobe = later(loadGlobe, { ahead: false });
 const SHOWN_BLOCKS = 12;
 
 /** The state of the network at a glance. */

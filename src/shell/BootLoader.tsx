@@ -1,16 +1,15 @@
-import '../i18n/en/start';
-import { useT } from '../i18n/translate';
 import { Brand, Gate } from '../ui/Gate';
+import { useOpeningText } from '../ui/Opening';
 import { Scale } from '../ui/Scale';
 
 /** While a screen is being loaded. */
-export function BootLoader({ label }: { label?: string }) {
-  const text = useT()('bootLoader.opening');
+export function BootLoader() {
+  const text = useOpeningText();
   return (
     <Gate middle>
-      <div className="stack" role="status" aria-label={label ?? text}>
+      <div className="stack" role="status" aria-label={text}>
         <Brand>
-          <p>{label ?? text}</p>
+          <p>{text}</p>
         </Brand>
         <Scale />
       </div>

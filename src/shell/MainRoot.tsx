@@ -16,7 +16,7 @@ export const DesktopLockScreen = later(async () => (await import('../screens/loc
 export const FirstRunNode = later(async () => (await import('../screens/connect/FirstRunNode')).FirstRunNode);
 export const FirstRunConnect = later(async () => (await import('../screens/connect/FirstRunConnect')).FirstRunConnect);
 
-const ConfirmWatch = extra(async () => (await import('./ConfirmWatch')).ConfirmWatch);
+const ConfirmWatch = later(async () => (await import('./ConfirmWatch')).ConfirmWatch, { ahead: false });
 const WhatsNew = extra(async () => (await import('./WhatsNew')).WhatsNew);
 
 /** As the boot found them. */
@@ -65,7 +65,9 @@ export function MainRoot({ locked, askNode, whatsNew, pendingWatch }: MainRootPr
       {step === 'confirmWatch' && <ConfirmWatch pending={pending!} onDone={() => setPending(undefined)} />}
       {step === 'app' && <AppRoutes />}
       {step === 'app' && showWhatsNew && (
-        <WhatsNew onClose={() => setShowWhatsNew(false)} onDisableFastSync={disableFastSync} />
+        <Suspense>
+          <WhatsNew onClose={() => setShowWhatsNew(false)} onDisableFastSync={disableFastSync} />
+        </Suspense>
       )}
     </Suspense>
   );

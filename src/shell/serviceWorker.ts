@@ -35,10 +35,14 @@ worker.addEventListener('fetch', (event) => {
   if (answer) event.respondWith(answer.then(maybeCoi));
 });
 
-/** All or nothing. Files without a hash in their name may lie in the browser's own cache since the last release. */
+/**
+ * All or nothing, and one at a time: the page, which may want something itself, must not wait for all of them. Files without
+ * a hash in their name may lie in the browser's own cache since the last release.
+ */
 async function install(): Promise<void> {
   const cache = await caches.open(CACHE);
-  await cache.addAll([...SHELL.map((path) => new Request(path, { cache: 'reload' })), ...__FILES__]);
+  for (const path of SHELL) await cache.add(new Request(path, { cache: 'reload' }));
+  for (const file of __FILES__) await cache.add(file);
   await worker.skipWaiting();
 }
 

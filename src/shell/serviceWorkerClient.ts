@@ -17,8 +17,13 @@ export function followReleases(reload = () => location.reload()): void {
   workers()!.addEventListener('controllerchange', () => void engineIdle().then(reload), { once: true });
 }
 
-/** It fetches the whole app, so the first screen goes before. Without it the app works as before, only not offline. */
+/**
+ * It fetches the whole app, so the first screen goes before. Without it the app works as before, only not offline. Where the
+ * network has failed it, it goes on when there is one.
+ */
 export function startServiceWorker(): void {
   if (!workers()?.controller) workers()?.addEventListener('controllerchange', keepCatalogOffline, { once: true });
-  clock.sleep(REGISTER_AFTER_MS).then(() => workers()?.register('/sw.js')).catch(() => {});
+  const register = () => void workers()?.register('/sw.js').catch(() => {});
+  void clock.sleep(REGISTER_AFTER_MS).then(register);
+  window.addEventListener('online', register);
 }

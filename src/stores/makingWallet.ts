@@ -15,10 +15,7 @@ export function makingWallet<Result>(work: () => Promise<Result>): Promise<Resul
 
 /** The DAA score of now: a wallet that is made now has no coins from before. */
 export async function birthdayOfNewWallet(): Promise<number> {
-  const tip = await walletdApi.status().then(
-    ({ daa_score }) => daa_score ?? 0,
-    () => 0,
-  );
+  const { daa_score: tip = 0 } = await walletdApi.status();
   if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
   return plausibleTip(tip);
 }

@@ -1,14 +1,16 @@
 // Says where the wallet is connected, and opens the ways to connect.
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
 import { useStored } from '../../platform/useStored';
+import { later } from '../../ui/later';
 import { LinkButton } from '../../ui/LinkButton';
+import { Opening } from '../../ui/Opening';
 import { Pick } from '../../ui/TopLine';
 import { connectionLabel } from './connectionLabel';
 
-const ConnectionChooser = lazy(async () => ({ default: (await import('./ConnectionChooser')).ConnectionChooser }));
+const ConnectionChooser = later(async () => (await import('./ConnectionChooser')).ConnectionChooser, { ahead: false });
 
 /** `inline`: a word in a sentence. */
 export function ConnectionButton({ inline }: { inline?: boolean }) {
@@ -34,7 +36,7 @@ export function ConnectionButton({ inline }: { inline?: boolean }) {
         </Pick>
       )}
       {open && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <ConnectionChooser label={label} onClose={() => setOpen(false)} />
         </Suspense>
       )}

@@ -1,4 +1,4 @@
-import { type FormEvent, lazy, Suspense, useEffect, useState } from 'react';
+import { type FormEvent, Suspense, useEffect, useState } from 'react';
 import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
 import { isPairingLink } from '../../connection/pairingLink';
 import { embeddedAvailable } from '../../connection/phoneServiceSettings';
@@ -17,7 +17,9 @@ import { changeService, type ServiceChoice } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { ErrorText, TextField } from '../../ui/Field';
+import { later } from '../../ui/later';
 import { LinkButton } from '../../ui/LinkButton';
+import { Opening } from '../../ui/Opening';
 import { navigate, screenExists } from '../../ui/route';
 import { Rows } from '../../ui/Rows';
 import { savedConnectionInUse, savedConnections } from './connectionLabel';
@@ -27,7 +29,7 @@ import { RunInBrowserOption } from './RunInBrowserOption';
 import { RunOnPhoneOption } from './RunOnPhoneOption';
 import { hostAndPort } from './serviceName';
 
-const QrScanner = lazy(async () => ({ default: (await import('../../ui/QrScanner')).QrScanner }));
+const QrScanner = later(async () => (await import('../../ui/QrScanner')).QrScanner, { ahead: false });
 
 /** Where the desktop's own node is set up. */
 const NODE_SCREEN = '/node';
@@ -175,7 +177,7 @@ export function ConnectionChooser({ label, onClose }: ConnectionChooserProps) {
       {torHelp && <OrbotHelp />}
       {error && <ErrorText>{error}</ErrorText>}
       {scanning && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <QrScanner onResult={pair} onClose={() => setScanning(false)} />
         </Suspense>
       )}

@@ -1,5 +1,5 @@
 // Takes the place of the wallet when its service cannot be reached, or refuses the wallet.
-import { type FormEvent, lazy, Suspense, useState } from 'react';
+import { type FormEvent, Suspense, useState } from 'react';
 import { embeddedChosen } from '../../connection/phoneServiceSettings';
 import { isPrivateHost } from '../../connection/privateHosts';
 import { serviceInUse } from '../../connection/serviceInUse';
@@ -17,12 +17,14 @@ import { reloadWhenIdle } from '../../stores/engineBusy';
 import { ensureEmbedded, stopEmbedded } from '../../stores/phoneService';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextField } from '../../ui/Field';
+import { later } from '../../ui/later';
 import { Notice } from '../../ui/Notice';
+import { Opening } from '../../ui/Opening';
 import { useTask } from '../../ui/useTask';
 import { connectionLabel } from './connectionLabel';
 import { DesktopEngineDown } from './DesktopEngineDown';
 
-const ConnectionChooser = lazy(async () => ({ default: (await import('./ConnectionChooser')).ConnectionChooser }));
+const ConnectionChooser = later(async () => (await import('./ConnectionChooser')).ConnectionChooser, { ahead: false });
 
 /** `failure`: of the last request. */
 export function WalletdSetup({ failure }: { failure: Error | undefined }) {
@@ -84,7 +86,7 @@ function ChooseAnother() {
     <>
       <Button onClick={() => setOpen(true)}>{t('setup.advanced')}</Button>
       {open && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <ConnectionChooser label={connectionLabel()} onClose={() => setOpen(false)} />
         </Suspense>
       )}

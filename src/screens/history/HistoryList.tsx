@@ -1,5 +1,5 @@
 import Check from 'lucide-react/icons/check';
-import { lazy, memo, Suspense, useMemo, useState } from 'react';
+import { memo, Suspense, useMemo, useState } from 'react';
 import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
 import { RichText } from '../../i18n/RichText';
@@ -14,8 +14,10 @@ import { Button } from '../../ui/Button';
 import { Chips } from '../../ui/Chips';
 import { Empty } from '../../ui/Empty';
 import { Filters, SearchField } from '../../ui/Filters';
+import { later } from '../../ui/later';
 import { LinkButton } from '../../ui/LinkButton';
 import { Notice } from '../../ui/Notice';
+import { Opening } from '../../ui/Opening';
 import { useTask } from '../../ui/useTask';
 import { HISTORY_LIMIT } from '../../wallet/historyRows';
 import { ArrivingNotice, useArriving } from './ArrivingNotice';
@@ -36,7 +38,7 @@ import { HistoryRows } from './HistoryRows';
 import { RescanButton, RescanKey } from './RescanButton';
 import { useHistoryPages } from './useHistoryPages';
 
-const TxDetail = lazy(async () => ({ default: (await import('./TxDetail')).TxDetail }));
+const TxDetail = later(async () => (await import('./TxDetail')).TxDetail);
 
 interface HistoryListProps {
   /** Sent from this device, the newest first. */
@@ -136,7 +138,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
         {page && rowsLoaded > 0 && <ExportHistory page={page} askOlder={askOlder} txs={txs} words={words} />}
       </footer>
       {open && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <TxDetail
             row={open.row}
             onClose={() => setSelected(undefined)}

@@ -7,6 +7,7 @@ import { clock } from '../../platform/clock';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { later } from '../../ui/later';
+import { Opening } from '../../ui/Opening';
 import { useTask } from '../../ui/useTask';
 import { rescan, rescanStarts } from '../../wallet/rescan';
 
@@ -62,7 +63,7 @@ export function RescanKey({ idle, busy, foundNothing = false, onStarted }: Resca
         </div>
       )}
       {isAsking && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <RecoverHistoryDialog
             daaScore={cachedStatus()?.daa_score ?? 0}
             starts={rescanStarts()}

@@ -20,6 +20,7 @@ import { extra, later, loadScreensAhead } from '../../ui/later';
 import { LanguageButton, LanguageNotice } from '../../ui/LanguagePicker';
 import { LinkButton } from '../../ui/LinkButton';
 import { showSystemNotification } from '../../ui/notifications';
+import { Opening } from '../../ui/Opening';
 import { Reading } from '../../ui/Reading';
 import { Scale } from '../../ui/Scale';
 import { useScreenName } from '../../ui/screenName';
@@ -135,6 +136,10 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     onClearRoute();
     void loop.poll();
   }
+  function startOver(): void {
+    setNew(false);
+    loop.startOver();
+  }
   async function backedUp(): Promise<void> {
     await backup.done();
     openNew();
@@ -144,7 +149,9 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     if (reachable === undefined && !status) return <Connecting offline={view.offline} />;
     if (!reachable) return <WalletdSetup failure={view.failure} />;
     if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
-    if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={() => loop.startOver()} />;
+    if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={startOver} />;
+    // Made just now, and the service has not been asked since.
+    if (!status?.has_wallet && isNew) return <Connecting offline={view.offline} />;
     if (!status?.has_wallet) return <Onboarding status={status} onImported={openNew} />;
     if (settings) {
       return (
@@ -170,12 +177,12 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
       </TopLine>
       <LanguageNotice />
       <WalletNotices hasWallet={status?.has_wallet} />
-      <Suspense fallback={<Connecting />}>{body()}</Suspense>
+      <Suspense fallback={<Connecting offline={view.offline} />}>{body()}</Suspense>
       <Suspense>
         {status?.has_wallet && <PreviousWalletPinger />}
         {isOnPhone && <BackgroundPermissionPrompt />}
       </Suspense>
-      <Suspense>
+      <Suspense fallback={<Opening />}>
         {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
         {isOpen && tab === 'send' && !isWatchOnlyWallet() && (
           <SendCard
@@ -192,7 +199,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   );
 }
 
-function Connecting({ offline = false }: { offline?: boolean }) {
+function Connecting({ offline }: { offline: boolean }) {
   const t = useT();
   return (
     <main className="page split opening">

@@ -10,6 +10,7 @@ import type { LocalTx } from '../../stores/sentLog';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { Button } from '../../ui/Button';
 import { extra, later } from '../../ui/later';
+import { Opening } from '../../ui/Opening';
 import { takeFocus } from '../../ui/takeFocus';
 import { canSpendNow } from '../../wallet/presentStatus';
 import { pendingInCoins, pendingOutCoins } from '../../wallet/statusAmounts';
@@ -107,6 +108,8 @@ export function Dashboard({ isNew, status, txs, stalled, offline, tab, onTab, ju
         {!isViewOnly && (
           <NoteMaintenance status={status} busy={isManaging || tab === 'send' || justSent !== undefined} onMerged={onRefresh} />
         )}
+      </Suspense>
+      <Suspense fallback={<Opening />}>
         {isManaging && (
           <ConsolidateDialog
             status={status}

@@ -5,6 +5,7 @@ import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/app-shell';
 import { useT } from '../../i18n/translate';
 import { later } from '../../ui/later';
+import { Opening } from '../../ui/Opening';
 import { Pick } from '../../ui/TopLine';
 
 const WalletSwitcher = later(async () => (await import('../wallets/WalletSwitcher')).WalletSwitcher);
@@ -19,7 +20,7 @@ export function WalletBar() {
       <Pick icon={ChevronDown} title={label} aria-label={`${t('walletBar.switchWallet')}: ${label}`} onClick={() => setOpen(true)}>
         {label}
       </Pick>
-      <Suspense>{open && <WalletSwitcher onClose={() => setOpen(false)} />}</Suspense>
+      <Suspense fallback={<Opening />}>{open && <WalletSwitcher onClose={() => setOpen(false)} />}</Suspense>
     </>
   );
 }

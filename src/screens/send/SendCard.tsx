@@ -17,6 +17,7 @@ import { useIsAddress } from '../../stores/useIsAddress';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
 import { later } from '../../ui/later';
+import { Opening } from '../../ui/Opening';
 import { Sheet } from '../../ui/Sheet';
 import { useToast } from '../../ui/Toasts';
 import { forgetPayment, type PaymentUnderWay, type Review, type SendOutcome, sentAtOnce, usePayment } from '../../wallet/paymentUnderWay';
@@ -182,7 +183,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
         {seedPrompt}
       </div>
       {isMerging && status && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <ConsolidateDialog status={status} onClose={() => setMerging(false)} onDone={merged} />
         </Suspense>
       )}

@@ -1,5 +1,5 @@
 // What the send sheet holds while a payment is typed. The sheet keeps the texts; what they mean is worked out beside it.
-import { lazy, Suspense, useRef, useState } from 'react';
+import { Suspense, useRef, useState } from 'react';
 import { serviceInUse } from '../../connection/serviceInUse';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-send';
@@ -13,8 +13,10 @@ import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
 import { isVeshAddress, MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
 import { Hint, TextArea, TextField } from '../../ui/Field';
+import { later } from '../../ui/later';
 import { LinkButton } from '../../ui/LinkButton';
 import { Notice } from '../../ui/Notice';
+import { Opening } from '../../ui/Opening';
 import { Rows, SettingsRow } from '../../ui/Rows';
 import { useToast } from '../../ui/Toasts';
 import { formatUsd, usePrice } from '../../wallet/price';
@@ -23,7 +25,7 @@ import { SaveContactDialog } from '../contacts/SaveContactDialog';
 import './SendForm.css';
 import { budgetMessage, feeMessage, feeRange, readPaymentText, type SendForm, type SendView } from './sendModel';
 
-const QrScanner = lazy(async () => ({ default: (await import('../../ui/QrScanner')).QrScanner }));
+const QrScanner = later(async () => (await import('../../ui/QrScanner')).QrScanner, { ahead: false });
 
 interface SendFormProps {
   form: SendForm;
@@ -171,7 +173,7 @@ function Recipient({ form: { to, payeeName }, view, takesFocus, onChange }: Send
         </div>
       </div>
       {opened === 'scanner' && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <QrScanner
             onClose={close}
             onResult={(text) => {

@@ -1,4 +1,4 @@
-import { type FormEvent, lazy, Suspense, useState } from 'react';
+import { type FormEvent, Suspense, useState } from 'react';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { reloadWhenIdle } from '../../stores/engineBusy';
@@ -7,14 +7,16 @@ import { addWatchOnlyWallet } from '../../stores/watchOnly';
 import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
 import { Hint } from '../../ui/Field';
+import { later } from '../../ui/later';
 import { LinkButton } from '../../ui/LinkButton';
+import { Opening } from '../../ui/Opening';
 import { navigate } from '../../ui/route';
 import { takeFocus } from '../../ui/takeFocus';
 import { useTask } from '../../ui/useTask';
 import { SeedTextArea } from '../../ui/SeedTextArea';
 import { SyncDestination } from '../connect/SyncDestination';
 
-const QrScanner = lazy(async () => ({ default: (await import('../../ui/QrScanner')).QrScanner }));
+const QrScanner = later(async () => (await import('../../ui/QrScanner')).QrScanner, { ahead: false });
 
 /** A viewing key, and from where to scan, in a key or a link that somebody sent. */
 export function readViewKeyText(text: string): { key: string; birthday: number } | undefined {
@@ -76,7 +78,7 @@ export function WatchWallet({ onBack }: { onBack: () => void }) {
         </Button>
       </form>
       {scanning && (
-        <Suspense>
+        <Suspense fallback={<Opening />}>
           <QrScanner
             onResult={(found) => {
               setText(found);
