@@ -154,7 +154,7 @@ function* problemsOf(text: string, { key, original, rules, code }: TextFacts): G
 
 function partsOf(text: string, parts: RegExp, code: string): string {
   const found = text.match(parts) ?? [];
-  const turned = code === 'ar' || code === 'fa'; // a path through the app runs to the left there
+  const turned = ['ar', 'fa', 'ur'].includes(code); // a path through the app runs to the left there
   return found.map((part) => (turned && part === '←' ? '→' : part)).toSorted().join(' ');
 }
 
