@@ -227,14 +227,17 @@ export interface Traces {
   expires: number;
   /** Commitments of the notes it spends. Of two payments that spend the same one, the chain takes one. */
   notes: string[];
+  /** Of those that it makes for the payer. */
+  change: string[];
 }
 
 export function tracesOf({ self }: ViewKey, draft: Draft): Traces {
-  const { payment, notes } = readDraft(draft);
+  const { payment, payees, notes } = readDraft(draft);
   return {
     txid: toHex(paymentId(payment)),
     expires: payment.expires,
     notes: notes.map((note) => toHex(commitmentOf(note, self.tag))),
+    change: payment.outputs.filter((_, place) => isSame(payees[place]!, self)).map((output) => toHex(output.subarray(0, 32))),
   };
 }
 

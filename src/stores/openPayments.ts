@@ -28,7 +28,10 @@ export interface OpenOrder {
   payments: OpenPayment[];
   /** Until then one of them could still go out. Milliseconds. */
   until: number;
-  /** All of them spend each of these. */
+  /**
+   * Whoever spends one of these rules all of them out. All of them spend it, too; or another payment made it that has spent
+   * such a note: it is on the chain only where that one is.
+   */
   notes: string[];
   /** Of a list's line: it has gone out, as somebody was told who paid the same address. Only the list still asks. */
   told?: true;
@@ -75,8 +78,8 @@ function isOrder(stored: unknown): stored is OpenOrder {
 }
 
 function isSigned(stored: unknown): stored is Signed {
-  const { payer, txid, expires, notes } = fieldsOf(stored);
-  return typeof payer === 'string' && typeof txid === 'string' && typeof expires === 'number' && Array.isArray(notes);
+  const { payer, txid, expires, notes, change } = fieldsOf(stored);
+  return typeof payer === 'string' && typeof txid === 'string' && typeof expires === 'number' && Array.isArray(notes) && Array.isArray(change);
 }
 
 const payeeOf = (address: string) => address.trim().toLowerCase().replace(/^.*:/, '');
@@ -105,15 +108,6 @@ export function notesOf(open: readonly OpenOrder[]): string[] | undefined {
 export const openLine = (id: string) => known().open.find((open) => open.id === id);
 
 export const shareNote = (one: readonly string[], other: readonly string[]) => one.some((note) => other.includes(note));
-
-/**
- * Other payments and merges that spend a note which all attempts at the order spend, too: where one of them went out, none
- * of these can any more.
- */
-export function rivalsOf({ payer, notes, payments }: OpenOrder): Signed[] {
-  const isAttempt = ({ txid }: Signed) => payments.some((payment) => payment.txid === txid);
-  return signedWith(payer, notes).filter((signed) => !isAttempt(signed));
-}
 
 /** What was signed lately and spends one of these notes. */
 export const signedWith = (payer: string, notes: readonly string[]) =>
@@ -163,9 +157,8 @@ export function noteMerge(payer: string, traces: Traces): void {
 export function closeSent(payer: string, order: OrderName, txid: string): void {
   const open = openAttemptsAt(payer, order);
   const sent = open.filter(({ payments }) => payments.some((payment) => payment.txid === txid));
-  const ruledOut = open.filter((one) => !sent.includes(one) && rivalsOf(one).some((rival) => rival.txid === txid));
   const ofLists = sent.filter(({ id }) => id !== undefined && id !== order.id);
-  closeOrders([...sent, ...ruledOut], ofLists.map((line) => ({ ...line, told: true })));
+  closeOrders(sent, ofLists.map((line) => ({ ...line, told: true })));
 }
 
 /** One of the payments has gone out, or none can any more, or the user has decided to pay again. */
@@ -184,6 +177,14 @@ export function forgetOpenPaymentsOf(payer: string): void {
 }
 
 function keep(open: readonly OpenOrder[], signed: readonly Signed[]): void {
-  const matters = ({ expires, notes }: Signed) => expires > clock.now() || open.some((one) => shareNote(one.notes, notes));
-  set({ open, signed: signed.filter(matters) });
+  set({ open: open.map((order) => withRivals(order, signed)), signed: signed.filter(({ expires }) => expires > clock.now()) });
+}
+
+function withRivals(order: OpenOrder, signed: readonly Signed[]): OpenOrder {
+  const notes = new Set(order.notes);
+  for (const { payer, txid, notes: spent, change } of signed) {
+    const isRival = payer === order.payer && !order.payments.some((attempt) => attempt.txid === txid);
+    if (isRival && spent.some((note) => notes.has(note))) change.forEach((note) => notes.add(note));
+  }
+  return { ...order, notes: [...notes] };
 }

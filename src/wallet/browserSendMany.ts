@@ -21,7 +21,6 @@ import {
   openAttemptsAt,
   type OpenPayment,
   openPayments,
-  rivalsOf,
   shareNote,
 } from '../stores/openPayments';
 import type { PayOrder } from '../stores/payList';
@@ -110,18 +109,16 @@ async function withoutSent(from: string, { payer, orders, preTv, onPaid }: ManyP
     let owed = order.amountSompi;
     for (const open of openAttemptsAt(from, order)) {
       const sent = open.payments.find(({ txid }) => known.has(txid));
-      if (!sent && !rivalsOf(open).some(({ txid }) => known.has(txid))) continue;
+      if (!sent) continue;
       // Another payment to the same address, which was not of this list.
-      if (sent && open.id === undefined) {
+      if (open.id === undefined) {
         closeOrders([open]);
         throw new WentOutError(t('openPayment.wentOut', { amount: sompiText(BigInt(sent.amount)), time: formatDateTime(sent.at) }));
       }
-      if (sent) {
-        const amount = BigInt(sent.amount);
-        owed = amount < owed ? owed - amount : 0n;
-        found.set(sent.txid, { amount: (found.get(sent.txid)?.amount ?? 0n) + amount, fee: BigInt(sent.fee) });
-        onPaid(order.id, owed);
-      }
+      const amount = BigInt(sent.amount);
+      owed = amount < owed ? owed - amount : 0n;
+      found.set(sent.txid, { amount: (found.get(sent.txid)?.amount ?? 0n) + amount, fee: BigInt(sent.fee) });
+      onPaid(order.id, owed);
       closeOrders([open]);
     }
     return { ...order, amountSompi: owed };

@@ -11,7 +11,7 @@ import type { Network } from '../ledger/keys';
 import { clock } from '../platform/clock';
 import { logError, startSpan } from '../platform/eventLog';
 import { fieldsOf } from '../platform/storedValue';
-import { noteMerge, openOrders, rivalsOf } from '../stores/openPayments';
+import { noteMerge, openOrders } from '../stores/openPayments';
 import { amountToMerge, amountToSplit, MIN_MERGE_INPUTS, SPLITTABLE_SOMPI, sum } from './notePlan';
 import { knownTxids, type PaymentService, type SendStage } from './pipeline';
 import { exact, signPrepared } from './prepared';
@@ -133,7 +133,7 @@ class Consolidation {
     const open = openOrders(this.#change.address).filter(({ until }) => clock.now() <= until);
     if (open.length === 0) return;
     const known = await knownTxids(this.#options.service);
-    const doubtful = open.filter((order) => ![...order.payments, ...rivalsOf(order)].some(({ txid }) => known.has(txid)));
+    const doubtful = open.filter((order) => !order.payments.some(({ txid }) => known.has(txid)));
     if (doubtful.length === 0) return;
     const time = formatDateTime(Math.max(...doubtful.map(({ until }) => until)));
     throw new Error(t('openPayment.mergeWaits', { time }));

@@ -4,6 +4,7 @@ import type { Trouble } from '../../localnet/control';
 import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { readInBrowser } from '../../localnet/workerHere';
+import type { SubmitResult } from '../connection/serviceRecords';
 import { RefusedError } from '../connection/walletdErrors';
 import { FULL_TX_FEE_SOMPI } from '../ledger/fees';
 import { replaceClock } from '../platform/clock';
@@ -49,17 +50,24 @@ async function paymentsTo(wallet: TestWallet): Promise<string[]> {
 }
 const failure = (sending: Promise<SendResult>) => sending.then(() => undefined, (error: unknown) => error);
 
-/** Says that payments were refused, and sends them when it likes. */
+/** Says that payments were refused, or sent, and sends them when it likes. Its history has what it claims. */
 function liar(service: PaymentService) {
   const held: (() => Promise<unknown>)[] = [];
-  const lying: PaymentService = {
+  const hold = (...payment: Parameters<PaymentService['submit']>) => void held.push(() => service.submit(...payment).catch(() => {}));
+  const claimed: string[] = [];
+  const pretending: PaymentService = {
     ...service,
+    submit: async (...payment) => (hold(...payment), {} as SubmitResult),
+    history: async () => ({ rows: [], pendingOutgoing: claimed.map((txid) => ({ txid, amountVesh: 1 })) }),
+  };
+  const lying: PaymentService = {
+    ...pretending,
     async submit(...payment) {
-      held.push(() => service.submit(...payment).catch(() => {}));
+      hold(...payment);
       throw new RefusedError('rejected transaction', { httpStatus: 409 });
     },
   };
-  return { lying, sendAll: () => Promise.all(held.splice(0).map((send) => send())) };
+  return { lying, pretending, claimed, sendAll: () => Promise.all(held.splice(0).map((send) => send())) };
 }
 
 test('a service that says "refused" and sends all the same, after another service was asked with a higher fee', async () => {
@@ -90,16 +98,34 @@ test('whoever pays something else after a lost answer is told first what went ou
   expect(await paymentsTo(ben)).toEqual(['Lunch', 'Dinner']);
 });
 
-test('a note that went to somebody else rules the doubtful payment out', async () => {
-  const { lying, sendAll } = liar(ann.service());
-  await failure(sendNoncustodial(order(), { service: lying }));
-  const { notes } = openOrders(ann.address)[0]!;
+/** Pays Eve with a note that a doubtful payment spends, too. */
+async function payEve(service: PaymentService): Promise<string> {
+  const oneOf = openOrders(ann.address)[0]?.notes;
+  const sameNote: PaymentService = { ...service, prepare: (asked) => service.prepare({ ...asked, oneOf }) };
+  return (await sendNoncustodial(order({ to: eve.address, amountSompi: 1n }), { service: sameNote })).txid;
+}
+
+test('where the note went to somebody else, its change rules the doubtful payment out', async () => {
   const service = ann.service();
-  const toEve: PaymentService = { ...service, prepare: (asked) => service.prepare({ ...asked, oneOf: notes }) };
-  await sendNoncustodial(order({ to: eve.address }), { service: toEve });
+  const { lying, sendAll } = liar(service);
+  await failure(sendNoncustodial(order(), { service: lying }));
+  await payEve(service);
+  expect(await failure(sendNoncustodial(order(), { service }))).toBeInstanceOf(StillOpenError);
+  await settle(); // the change can be spent
   await sendNoncustodial(order(), { service });
   await sendAll();
   expect([await paymentsTo(ben), await paymentsTo(eve)]).toEqual([['Lunch'], ['Lunch']]);
+});
+
+test('a service that only says so does not get the order paid twice', async () => {
+  const { lying, pretending, claimed, sendAll } = liar(ann.service());
+  await failure(sendNoncustodial(order(), { service: lying }));
+  claimed.push(await payEve(pretending));
+  await sendAll();
+  const other = await new TestWallet(url, ann.phrase).open(); // which knows nothing of the requests
+  const again = await failure(sendNoncustodial(order(), { service: { ...other.service(), history: () => lying.history() } }));
+  expect([await paymentsTo(ben), await paymentsTo(eve)]).toEqual([['Lunch'], []]);
+  expect(again).toBeInstanceOf(StillOpenError);
 });
 
 test('where no note rules it out, nothing is sent until its time is over, and then the user decides', async () => {
@@ -158,15 +184,21 @@ test.for([
     const memo = `Payment ${count}`;
     for (let isPaid = false; !isPaid; ) {
       if (Math.random() < 0.7) await control('trouble', { ...pick(TROUBLES), route: pick(['/submit', '/submit', '/prepare', '/history']) });
-      const { honest, lying, sendAll } = pick(services);
+      const { honest, lying, pretending, claimed, sendAll } = pick(services);
       const payment = order({ amountSompi: BigInt(1 + count), memo, ...(Math.random() < 0.3 && { feeSompi: 3_000_000 + count }) });
-      const sending = failure(sendNoncustodial(payment, { service: Math.random() < lies ? lying : honest }));
+      const lie = Math.random() < lies;
+      if (Math.random() < 0.03) {
+        // Somebody else is paid in between.
+        await payEve(lie ? pretending : honest).then((txid) => claimed.push(txid), () => {});
+      }
+      const sending = failure(sendNoncustodial(payment, { service: lie ? lying : honest }));
       // The system ends the worker, or the page is left.
       if (Math.random() < 0.05) setTimeout(() => driver.stop(), Math.random() * 50);
       const problem = await sending;
       await control('clear', {});
       if (Math.random() < 0.5) await sendAll();
       isPaid = problem === undefined;
+      if (problem instanceof StillOpenError && !lie) await settle(); // the user waits for the change of what went out in between
       if (isPaid) paid.push(memo);
       if (Math.random() < 0.1) break; // the user gives up, or believes the history
     }

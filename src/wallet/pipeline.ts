@@ -22,7 +22,6 @@ import {
   type OpenOrder,
   type OpenPayment,
   openPayment,
-  rivalsOf,
   shareNote,
   signedWith,
 } from '../stores/openPayments';
@@ -235,17 +234,14 @@ class Sending {
     const known = await knownTxids(this.#service);
     for (const order of open) {
       const sent = order.payments.find(({ txid }) => known.has(txid));
-      if (!sent && !rivalsOf(order).some(({ txid }) => known.has(txid))) continue;
-      if (sent && this.#isSame(order, sent)) {
+      if (!sent) continue;
+      if (this.#isSame(order, sent)) {
         return { txid: sent.txid, amount_sompi: Number(sent.amount), fee_sompi: Number(sent.fee), earlier: true };
       }
-      // Now it is certain: that one went out, or none of them can any more.
-      if (sent) closeSent(this.#payer, this.#payment, sent.txid);
-      else closeOrders([order]);
+      closeSent(this.#payer, this.#payment, sent.txid);
       forgetRequestsFor(this.#payment, this.#token);
       this.#ahead = undefined;
       this.#request = requestIdFor(this.#payment, this.#token);
-      if (!sent) continue;
       throw new WentOutError(t('openPayment.wentOut', { amount: sompiText(BigInt(sent.amount)), time: formatDateTime(sent.at) }));
     }
     return undefined;
