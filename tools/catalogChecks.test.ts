@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { LANGUAGES } from '../src/i18n/languages.ts';
 import type { Check } from './catalogRules.ts';
 import { checkCatalog, framesOf, originalTexts, readCatalogs, readEnglishSources } from './catalogChecks.ts';
 
@@ -7,6 +8,10 @@ const english = catalogs.get('en')!;
 
 test.for([...catalogs.keys()])('the texts of "%s" are in order', (code) => {
   expect(checkCatalog(code, catalogs.get(code)!, english)).toEqual([]);
+});
+
+test('each language of the app has its texts', () => {
+  expect([...catalogs.keys()].toSorted()).toEqual(LANGUAGES.map(({ code }) => code).toSorted());
 });
 
 test('no English text stands in two sources', () => {
