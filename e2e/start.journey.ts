@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
 import { barriers, test } from './browser';
 import { openNetwork } from './localnet';
-import { importWallet } from './steps';
+import { balance, importWallet } from './steps';
 
 const { browser, desktop, android, ios, folder, control } = await openNetwork();
 const shows = (page: Page, title: string) => page.getByRole('heading', { level: 1, name: title }).waitFor();
@@ -73,7 +73,6 @@ test('no other screen is drawn before the welcome page', async ({ phone }) => {
 });
 
 test('a device with a wallet never shows the welcome page, even when the service has forgotten the wallet', async ({ phone }) => {
-  const balance = phone.getByRole('heading', { name: 'Shielded balance' });
   await phone.goto(browser);
   await importWallet(phone);
   const forgotten = { has_wallet: false, address: null };
@@ -83,8 +82,18 @@ test('a device with a wallet never shows the welcome page, even when the service
   });
   await phone.addInitScript(keepTitles);
   await phone.reload();
-  await balance.waitFor();
+  await phone.getByRole('heading', { name: 'Shielded balance' }).waitFor();
   expect(await titles(phone)).not.toContain('Welcome');
+  await control('clear', {});
+});
+
+test('a second visit begins with the last confirmed balance, however long the service takes', async ({ phone }) => {
+  await phone.goto(browser);
+  await importWallet(phone);
+  await control('trouble', { route: '/daemon/api/status', delayMs: 20_000, times: 1_000 });
+  await phone.reload();
+  await phone.getByText('last confirmed balance').waitFor({ timeout: 10_000 });
+  await balance(phone, '100');
   await control('clear', {});
 });
 

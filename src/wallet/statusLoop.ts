@@ -37,7 +37,7 @@ export interface WalletView {
   reachable: boolean | undefined;
   /** Why the service counts as gone. */
   failure: Error | undefined;
-  /** Some failures in a row, not enough yet to give up. */
+  /** Nobody has confirmed it yet, or not for a while: some failures in a row, not enough to give up. */
   stalled: boolean;
   /** The device itself has no network, which the service needs. */
   offline: boolean;
@@ -277,10 +277,11 @@ export async function askAhead(): Promise<void> {
 }
 
 function firstView(): WalletView {
-  const status = cachedStatus() ?? answerAhead ?? undefined;
+  const cached = cachedStatus();
+  const status = cached ?? answerAhead ?? undefined;
   answerAhead = null;
   const reachable = status ? true : undefined;
-  return { status, reachable, failure: undefined, stalled: false, offline: false, recover: false };
+  return { status, reachable, failure: undefined, stalled: cached !== undefined, offline: false, recover: false };
 }
 
 /** One that runs on this device needs no network to answer. */
