@@ -23,8 +23,10 @@ import type { Task } from './page';
 const BLOCKS = Number(process.env.BLOCKS ?? 60_000);
 const FILE_BLOCKS = 2_000;
 const ISOLATED = { 'Cross-Origin-Embedder-Policy': 'credentialless', 'Cross-Origin-Opener-Policy': 'same-origin' };
+const SITE = join(import.meta.dirname, '../tools/chainBench/dist');
 
 await ledgerReady;
+const site = siteRoutes(SITE);
 const secret = Uint8Array.from(randomBytes(32));
 const node = new Node(secret, { records: busyChain(), append: () => {} } as unknown as RecordLog);
 
@@ -42,7 +44,6 @@ process.exit();
 
 /** One page in a browser of its own. */
 async function run<Result>(what: 'bare' | 'scan', headers: Record<string, string>): Promise<Result & { mostMb: number }> {
-  const site = siteRoutes(join(import.meta.dirname, '../tools/chainBench/dist'));
   let finish: (result: Result) => void;
   const finished = new Promise<Result>((done) => (finish = done));
   const server = await listen(
@@ -56,12 +57,13 @@ async function run<Result>(what: 'bare' | 'scan', headers: Record<string, string
     },
     new Troubles(),
   );
+  // A real mirror has its files ready, and a real site its code compressed.
+  const ready = ['files/manifest-v2.json', ...readdirSync(join(SITE, 'assets')).map((file) => `assets/${file}`)];
+  for (const path of ready) await (await fetch(`${server.origin}/${path}`, { headers: { 'Accept-Encoding': 'br' } })).arrayBuffer();
   const profile = mkdtempSync(join(tmpdir(), 'bench-'));
   const browser = spawn(findChromium(), ['--headless', '--no-sandbox', `--user-data-dir=${profile}`, server.origin]);
-  let mostMb = 0;
-  const timer = setInterval(() => (mostMb = Math.max(mostMb, largestPage(browser.pid!))), 50);
   const result = await finished;
-  clearInterval(timer);
+  const mostMb = largestPage(browser.pid!);
   browser.kill();
   await new Promise((done) => browser.once('exit', done));
   await server.close();
@@ -84,15 +86,15 @@ function taskFor(what: 'bare' | 'scan', origin: string): Task {
   return { type: 'start', id: checkpointId(fvkHex), fvkHex, birthday: 0, files: [`${origin}/files`], gateway: `${origin}/gateway`, networkKey };
 }
 
-/** What the largest of the browser's pages holds in memory, in MB; 0 where the system doesn't say. */
+/** The most memory that one of the browser's pages has held, in MB; 0 where the system doesn't say. */
 function largestPage(browser: number): number {
   let largest = 0;
   for (const pid of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
     try {
       const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
-      const status = readFileSync(`/proc/${pid}/status`, 'utf8');
       if (!command.includes('--type=renderer') || !isChildOf(browser, Number(pid))) continue;
-      largest = Math.max(largest, Number(/VmRSS:\s+(\d+)/.exec(status)?.[1] ?? 0) / 1_000);
+      const status = readFileSync(`/proc/${pid}/status`, 'utf8');
+      largest = Math.max(largest, Number(/VmHWM:\s+(\d+)/.exec(status)?.[1] ?? 0) / 1_000);
     } catch {
       // That process has ended meanwhile.
     }
