@@ -27,7 +27,7 @@ test('a wallet in a browser reads files, then pages, and pays through the gatewa
   expect(segments).toHaveLength(1);
   const [{ file, from, to, sha256, bytes: length }] = segments;
   const segment = await bytes(`/shielded-chain/${file}`);
-  expect(module.segment_matches(segment, sha256, BigInt(length))).toBe(true);
+  expect(await module.segment_matches(segment, sha256, BigInt(length))).toBe(true);
 
   const engine = new module.Engine(viewKeyHex(viewKeyOf(key)), JSON.stringify(from), 0n);
   engine.ingest_segment(segment, 0n, from.block, JSON.stringify(to));

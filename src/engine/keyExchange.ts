@@ -54,18 +54,23 @@ export function serveExchanges(board: ExchangeBoard, ready: () => void): never {
   }
 }
 
-/** Exchanges on `threads` pool threads, which must all have reported ready. */
+/** Exchanges on `threads` pool threads, which must all have reported ready. They begin before the first one is asked for. */
 export function exchangeOn(board: ExchangeBoard, threads: number): KeyExchange {
-  return function* (secret, publicKeys) {
-    const batch = board.publicKeys.length / KEY_BYTES;
-    for (let from = 0; from < publicKeys.length; from += batch) {
-      yield* exchangeBatch(board, threads, secret, publicKeys.slice(from, from + batch));
-    }
+  const batch = board.publicKeys.length / KEY_BYTES;
+  return (secret, publicKeys) => {
+    const begin = (from: number) => beginBatch(board, threads, secret, publicKeys.slice(from, from + batch));
+    begin(0);
+    return (function* () {
+      for (let place = 0; place < publicKeys.length; place += 1) {
+        if (place > 0 && place % batch === 0) begin(place);
+        yield resultAt(board, place % batch);
+      }
+    })();
   };
 }
 
-function* exchangeBatch(board: ExchangeBoard, threads: number, secret: Bytes, publicKeys: Bytes[]): Generator<Bytes> {
-  const { words, results } = board;
+function beginBatch(board: ExchangeBoard, threads: number, secret: Bytes, publicKeys: readonly Bytes[]): void {
+  const { words } = board;
   // None may still be busy with the last round: it would read the new keys with the old count.
   for (let done = Atomics.load(words, FINISHED); done < threads; done = Atomics.load(words, FINISHED)) {
     Atomics.wait(words, FINISHED, done);
@@ -76,13 +81,14 @@ function* exchangeBatch(board: ExchangeBoard, threads: number, secret: Bytes, pu
   words[COUNT] = publicKeys.length;
   Atomics.add(words, ROUND, 1);
   Atomics.notify(words, ROUND);
+}
 
-  for (let place = 0; place < publicKeys.length; place += 1) {
-    const step = STEPS + Math.floor(place / STEP);
-    // The engine's thread helps while steps are left, and waits for the last ones.
-    while (Atomics.load(words, step) === 0) if (!doStep(board)) Atomics.wait(words, step, 0);
-    yield results.slice(place * KEY_BYTES, (place + 1) * KEY_BYTES);
-  }
+function resultAt(board: ExchangeBoard, place: number): Bytes {
+  const { words, results } = board;
+  const step = STEPS + Math.floor(place / STEP);
+  // The engine's thread helps while steps are left, and waits for the last ones.
+  while (Atomics.load(words, step) === 0) if (!doStep(board)) Atomics.wait(words, step, 0);
+  return results.slice(place * KEY_BYTES, (place + 1) * KEY_BYTES);
 }
 
 /** Does the next step that nobody has taken; false when none is left. */

@@ -34,8 +34,8 @@ export function exchange(secret: Bytes, publicKey: Bytes): Bytes {
 }
 
 export function outputKeys(shared: Bytes, oneTimeKey: Bytes, index: number): OutputKeys {
-  const reader = new Reader(wideHash('output', shared, oneTimeKey, u64(index)));
-  return { blind: reader.take(24), mask: reader.take(8), memo: reader.take(32) };
+  const keys = wideHash('output', shared, oneTimeKey, u64(index));
+  return { blind: keys.slice(0, 24), mask: keys.slice(24, 32), memo: keys.slice(32) };
 }
 
 export const holderOf = (blind: Bytes, tag: Bytes) => hash('holder', tag, blind);

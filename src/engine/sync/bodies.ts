@@ -15,11 +15,11 @@ export function releaseBody({ buffer }: Uint8Array): void {
   if (isUsual && free.length < MOST_FREE) free.push(buffer);
 }
 
-/** Fails when there are more than `most` bytes. `onBytes` hears how many have come. */
-export async function readBody({ body }: Response, most: number, onBytes: (count: number) => void): Promise<Memory> {
+/** Fails when there are more than `most` bytes. `onBytes` hears how many have come; `expected` is how many are to come. */
+export async function readBody({ body }: Response, most: number, onBytes: (count: number) => void, expected = 0): Promise<Memory> {
   if (!body) return new Uint8Array();
   const read = readerOf(body);
-  let buffer = free.pop() ?? new ArrayBuffer(USUAL_BYTES);
+  let buffer = free.pop() ?? new ArrayBuffer(Math.max(USUAL_BYTES, expected + 1));
   let count = 0;
   for (;;) {
     if (count === buffer.byteLength) buffer = larger(buffer);

@@ -1,18 +1,14 @@
 // Where a wallet that runs in this browser reads the chain: mirrors with signed files of its older part, and a gateway
 // for the rest. They see the browser's network address and never a key. Nothing they send is believed for its length or
 // its time: each may hang, lie, or send without end.
-import { TimeLimit } from '../../connection/timeLimit';
 import type { Bytes } from '../../ledger/bytes';
 import type { Segment } from '../../ledger/chain';
 import type { TreeRecord } from '../../ledger/tree';
 import type { EngineModule } from '../scanEngine';
 import type { SyncTrouble } from '../workerMessages';
-import { readBody, releaseBody } from './bodies';
+import { type Downloads, downloadsHere, type Reading } from './download';
 
 export const PAGE_BLOCKS = 1_000;
-/** Without another `PROGRESS_BYTES` for so long, a download has come to nothing. */
-const STUCK_MS = 30_000;
-const PROGRESS_BYTES = 32_768;
 const MOST_PAGE_BYTES = 16_000_000;
 const MOST_LIST_BYTES = 32_000_000;
 /** For answers of a few lines. */
@@ -35,19 +31,27 @@ export class SourceError extends Error {
   }
 }
 
-type Checks = Pick<EngineModule, 'verify_manifest' | 'segment_matches'>;
+type Checks = Pick<EngineModule, 'verify_manifest'>;
 
 /** Lives as long as one run of the sync: the next one gives every mirror another chance. */
 export class ChainSources {
   readonly #addresses: ChainAddresses;
   readonly #checks: Checks;
   readonly #signal: AbortSignal;
+  /** For chain files and blocks. */
+  readonly #downloads: Downloads;
   readonly #failed = new Set<string>();
 
-  constructor(addresses: ChainAddresses, checks: Checks, signal: AbortSignal) {
+  constructor(addresses: ChainAddresses, checks: Checks, signal: AbortSignal, downloads = downloadsHere) {
     this.#addresses = addresses;
     this.#checks = checks;
     this.#signal = signal;
+    this.#downloads = downloads;
+  }
+
+  /** Gives the memory of a chain file or a page back: nobody may use these bytes any more. */
+  release(bytes: Bytes): void {
+    this.#downloads.release(bytes);
   }
 
   // --- Mirrors
@@ -55,22 +59,18 @@ export class ChainSources {
   manifest(): Promise<{ segments: Segment[]; bytes: number }> {
     const signal = this.#signal;
     return this.#fromMirrors(async (base) => {
-      const text = textOf(await read(`${base}/manifest-v2.json`, { signal, most: MOST_LIST_BYTES, cache: 'no-cache' }));
+      const text = textOf(await downloadsHere.download(`${base}/manifest-v2.json`, { most: MOST_LIST_BYTES, cache: 'no-cache' }, { signal }));
       const { segments } = JSON.parse(this.#checks.verify_manifest(text)) as { segments: Segment[] };
       return { segments, bytes: text.length };
     });
   }
 
   /** Gives only bytes that the network has signed for. `onBytes` hears how many have come. Release them after use. */
-  segment({ index, file, sha256, bytes }: Segment, onBytes: (count: number) => void): Promise<Bytes> {
+  segment({ file, sha256, bytes }: Segment, onBytes: (count: number) => void): Promise<Bytes> {
     const signal = this.#signal;
-    return this.#fromMirrors(async (base) => {
+    return this.#fromMirrors((base) => {
       onBytes(0);
-      const segment = await read(`${base}/${file}`, { signal, most: bytes, onBytes });
-      if (!this.#checks.segment_matches(segment, sha256, BigInt(bytes))) {
-        throw new Error(`segment ${index} does not match the manifest`);
-      }
-      return segment;
+      return this.#downloads.download(`${base}/${file}`, { most: bytes, sha256 }, { signal, onBytes });
     });
   }
 
@@ -103,7 +103,7 @@ export class ChainSources {
   }
 
   async #tree(query: string): Promise<TreeRecord> {
-    const record = recordIn(await this.#gateway(`/tree?${query}`, SHORT.most, SHORT.stuckMs));
+    const record = recordIn(await this.#gateway(`/tree?${query}`, SHORT));
     if (typeof record.block !== 'string' || !isScore(record.daa) || !isScore(record.size)) {
       throw new SourceError('gateway', 'the gateway gives no record of the tree');
     }
@@ -112,31 +112,32 @@ export class ChainSources {
 
   /** The blocks after one, in the engine's own form. Release them after use. */
   page(after: string): Promise<Bytes> {
-    return this.#gateway(`/blocks?after=${encodeURIComponent(after)}&limit=${PAGE_BLOCKS}`, MOST_PAGE_BYTES, STUCK_MS);
+    const path = `/blocks?after=${encodeURIComponent(after)}&limit=${PAGE_BLOCKS}`;
+    return askGateway(this.#addresses.gateway, path, { most: MOST_PAGE_BYTES }, this.#signal, this.#downloads);
   }
 
   /** Payments that wait, as the engine reads them. */
   async mempool(): Promise<string> {
-    const text = textOf(await this.#gateway('/mempool', MOST_LIST_BYTES, SHORT.stuckMs));
+    const text = textOf(await this.#gateway('/mempool', { ...SHORT, most: MOST_LIST_BYTES }));
     if (!text.trimStart().startsWith('[')) throw new SourceError('gateway', 'the gateway gives no list of payments');
     return text;
   }
 
-  #gateway(path: string, most: number, stuckMs: number): Promise<Bytes> {
-    return askGateway(this.#addresses.gateway, path, { signal: this.#signal, most, stuckMs });
+  #gateway(path: string, reading: Reading): Promise<Bytes> {
+    return askGateway(this.#addresses.gateway, path, reading, this.#signal);
   }
 }
 
 /** DAA score of the newest block. */
 export async function gatewayTip(gateway: string, signal?: AbortSignal): Promise<number> {
-  const { virtual_daa_score: tip } = recordIn(await askGateway(gateway, '/tip', { ...SHORT, ...(signal && { signal }) }));
+  const { virtual_daa_score: tip } = recordIn(await askGateway(gateway, '/tip', SHORT, signal));
   if (!isScore(tip)) throw new SourceError('gateway', 'the gateway names no tip');
   return tip;
 }
 
-async function askGateway(gateway: string, path: string, reading: Reading): Promise<Bytes> {
+async function askGateway(gateway: string, path: string, reading: Reading, signal?: AbortSignal, { download } = downloadsHere): Promise<Bytes> {
   try {
-    return await read(gateway + path, { ...reading, cache: 'no-store' });
+    return await download(gateway + path, { ...reading, cache: 'no-store' }, signal && { signal });
   } catch (error) {
     throw new SourceError('gateway', error);
   }
@@ -144,7 +145,7 @@ async function askGateway(gateway: string, path: string, reading: Reading): Prom
 
 function textOf(bytes: Bytes): string {
   const text = new TextDecoder().decode(bytes);
-  releaseBody(bytes);
+  downloadsHere.release(bytes);
   return text;
 }
 
@@ -153,42 +154,6 @@ function recordIn(bytes: Bytes): Record<string, unknown> {
     return { ...JSON.parse(textOf(bytes)) };
   } catch {
     return {}; // a web page, perhaps: its reader misses everything
-  }
-}
-
-interface Reading {
-  signal?: AbortSignal;
-  /** More bytes than that are refused. */
-  most: number;
-  stuckMs?: number;
-  cache?: RequestCache;
-  onBytes?: (count: number) => void;
-}
-
-async function read(url: string, { signal, most, stuckMs = STUCK_MS, cache = 'default', onBytes }: Reading): Promise<Bytes> {
-  // Which blocks a wallet asks for stays out of errors and logs.
-  const [place] = url.split('?');
-  const limit = new TimeLimit(stuckMs);
-  const stop = () => limit.expire();
-  signal?.addEventListener('abort', stop);
-  try {
-    const response = await fetch(url, { cache, credentials: 'omit', signal: limit.signal });
-    if (!response.ok) throw new Error(`${response.status} ${place}`);
-    let counted = 0;
-    return await readBody(response, most, (count) => {
-      onBytes?.(count);
-      // A trickle that never ends is no progress.
-      if (count - counted < PROGRESS_BYTES) return;
-      counted = count;
-      limit.restart();
-    });
-  } catch (error) {
-    const isLate = limit.signal.aborted;
-    limit.expire(); // ends what still comes
-    throw isLate ? new Error(`timed out: ${place}`, { cause: error }) : error;
-  } finally {
-    limit.stop();
-    signal?.removeEventListener('abort', stop);
   }
 }
 

@@ -16,8 +16,14 @@ export interface PoolThread {
   end: () => void;
 }
 
-/** Works on this thread alone as long as no other one is ready. */
-export function growingExchange(startThread: (board: ExchangeBoard) => PoolThread): KeyExchange {
+export interface ExchangePool {
+  /** Works on this thread alone as long as no other one is ready. */
+  exchange: KeyExchange;
+  /** Much is to come: the threads start while the first blocks are on their way. */
+  start: () => void;
+}
+
+export function exchangePool(startThread: (board: ExchangeBoard) => PoolThread): ExchangePool {
   let threads: PoolThread[] | undefined;
   let together: KeyExchange | undefined;
   let usedAt = 0;
@@ -39,11 +45,18 @@ export function growingExchange(startThread: (board: ExchangeBoard) => PoolThrea
     }
   }
 
-  return (secret, publicKeys) => {
-    if (publicKeys.length < MANY_KEYS) return exchangeHere(secret, publicKeys);
+  function start(): void {
     usedAt = clock.pageNow();
     if (!threads) void grow();
-    return (together ?? exchangeHere)(secret, publicKeys);
+  }
+
+  return {
+    start,
+    exchange(secret, publicKeys) {
+      if (publicKeys.length < MANY_KEYS) return exchangeHere(secret, publicKeys);
+      start();
+      return (together ?? exchangeHere)(secret, publicKeys);
+    },
   };
 }
 

@@ -1,15 +1,20 @@
-// The sync worker's file. Under the name "pool" it is one of the threads that help with a long scan, so that all of them
-// share one copy of the code.
+// The sync worker's file. Under other names it is one of the threads that help with a long scan, so that all of them share
+// one copy of the code: "pool" exchanges keys, "downloads" fetches the chain.
 import { ledgerReady } from '../../ledger/bytes';
 import { type ExchangeBoard, serveExchanges } from '../keyExchange';
-import type { ToWorker } from '../workerMessages';
-import { growingExchange, type PoolThread } from './exchangePool';
+import type { FromWorker, ToWorker } from '../workerMessages';
+import { downloadsOn, serveDownloads } from './downloadThread';
+import { exchangePool, type PoolThread } from './exchangePool';
 import { WalletScan } from './walletScan';
 
 const worker = globalThis as unknown as DedicatedWorkerGlobalScope;
 let scan: Promise<WalletScan> | undefined;
 
-worker.onmessage = worker.name === 'pool' ? serveBoard : hear;
+const roles: Record<string, (event: MessageEvent) => Promise<void>> = {
+  pool: serveBoard,
+  downloads: serveDownloads((said, moved) => worker.postMessage(said, moved)),
+};
+worker.onmessage = roles[worker.name] ?? hear;
 
 async function serveBoard({ data: board }: MessageEvent<ExchangeBoard>): Promise<void> {
   await ledgerReady;
@@ -21,16 +26,20 @@ async function hear({ data: message }: MessageEvent<ToWorker>): Promise<void> {
     await (await scan)?.answer(message);
     return;
   }
+  const downloads = downloadsOn(newThread('downloads'));
   scan = ledgerReady.then(() => {
     // Threads need shared memory, which only isolated pages get.
-    const exchange = worker.crossOriginIsolated && { exchange: growingExchange(startThread) };
-    return new WalletScan(message, { post: (said) => worker.postMessage(said), signal: new AbortController().signal, ...exchange });
+    const pool = worker.crossOriginIsolated && { pool: exchangePool(startThread) };
+    const post = (said: FromWorker) => worker.postMessage(said);
+    return new WalletScan(message, { post, signal: new AbortController().signal, downloads, ...pool });
   });
   await (await scan).run();
 }
 
+const newThread = (name: string) => new Worker(worker.location.href, { type: 'module', name });
+
 function startThread(board: ExchangeBoard): PoolThread {
-  const thread = new Worker(worker.location.href, { type: 'module', name: 'pool' });
+  const thread = newThread('pool');
   thread.postMessage(board);
   return {
     ready: new Promise((done, fail) => {

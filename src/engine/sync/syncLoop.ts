@@ -7,7 +7,6 @@ import { clock, every } from '../../platform/clock';
 import { ANCHOR_DEPTH, type AnchorDebug, type EngineStatus, type IngestResult, type PageCursor } from '../engineRecords';
 import { type Engine, type EngineModule, ReorgedError, sameTree } from '../scanEngine';
 import type { SyncStatus, SyncTrouble } from '../workerMessages';
-import { releaseBody } from './bodies';
 import { type ChainSources, PAGE_BLOCKS, SourceError } from './chainSources';
 import { type Place, PageStreams } from './pageStreams';
 import { loadAhead } from './readAhead';
@@ -43,6 +42,8 @@ export interface SyncContext {
   signal: AbortSignal;
   pauseMs?: number;
 
+  /** Many blocks are to be read. */
+  onLongWay: () => void;
   onEngine: (engine: Engine) => void;
   /** The gateway has the same tree. */
   onConfirmed: () => void;
@@ -211,7 +212,8 @@ export class ChainSync {
   // --- Chain files
 
   async #readFiles(): Promise<void> {
-    const { sources, onPhase } = this.#context;
+    const { sources, onLongWay, onPhase } = this.#context;
+    onLongWay();
     const started = clock.pageNow();
     const { segments, bytes } = await sources.manifest();
     onPhase('manifest', { ms: since(started), kb: kilobytes(bytes), segments: segments.length });
@@ -260,11 +262,11 @@ export class ChainSync {
       const { bytes, downloadMs } = next.value;
       const came = clock.pageNow();
       blaming('files', () => engine.ingest_segment(bytes, BigInt(index), from.block, JSON.stringify(to)));
-      releaseBody(bytes);
+      sources.release(bytes);
       received.delete(index);
       onPhase('segment', {
         index,
-        kb: kilobytes(bytes.length),
+        kb: kilobytes(downloadTotal),
         download_ms: downloadMs,
         waited_ms: Math.round(came - started),
         ingest_ms: since(came),
@@ -308,14 +310,14 @@ export class ChainSync {
       signal.throwIfAborted();
       if (stop === undefined) engine.ingest_page(page);
       else engine.ingest_page_until(page, stop);
-      releaseBody(page);
+      sources.release(page);
       await this.#afterStep('tip');
     }
   }
 
   /** Until the engine stands as close to the tip as it may. */
   async #readPages(): Promise<void> {
-    const { module, signal } = this.#context;
+    const { module, sources, signal } = this.#context;
     for (;;) {
       const engine = this.#engine!;
       const page = await this.#nextPage(engine.low());
@@ -326,7 +328,7 @@ export class ChainSync {
           if (!reorged) this.#fetchAhead(last);
         }
         const { at_margin: isDone } = JSON.parse(blaming('gateway', () => engine.ingest_page(page))) as IngestResult;
-        releaseBody(page);
+        sources.release(page);
         if (isDone) return;
       } catch (error) {
         if (!(error instanceof ReorgedError)) throw error;

@@ -2,11 +2,12 @@
 import type { HistoryPage } from '../../connection/serviceRecords';
 import { fromHex } from '../../ledger/bytes';
 import { clock, every } from '../../platform/clock';
-import type { KeyExchange } from '../keyExchange';
 import { type Engine, type EngineModule, engineModule } from '../scanEngine';
 import type { FromWorker, Requests, StartMessage, SyncStatus, SyncTrouble, ToWorker } from '../workerMessages';
 import { ChainSources, SourceError } from './chainSources';
 import { Checkpoints } from './checkpoints';
+import type { Downloads } from './download';
+import type { ExchangePool } from './exchangePool';
 import { OutcomeUnknownError, Payments } from './payments';
 import { ChainSync, ScanLostError, STARTING, TreeDiffersError } from './syncLoop';
 
@@ -20,7 +21,10 @@ type Answer = Requests[keyof Requests]['answer'];
 
 export interface WorkerParts {
   post: (message: FromWorker) => void;
-  exchange?: KeyExchange;
+  /** Threads that help with a long scan. */
+  pool?: ExchangePool;
+  /** Where the chain is fetched; on this thread when left out. */
+  downloads?: Downloads;
   /** Ends everything. Tests need it; the page terminates the worker. */
   signal: AbortSignal;
   /** Between two looks at the tip. */
@@ -54,7 +58,7 @@ export class WalletScan {
     const { id, fvkHex, networkKey, gateway, birthday, receipt } = start;
     this.#start = start;
     this.#parts = parts;
-    this.#module = engineModule({ networkKey, ...(parts.exchange && { exchange: parts.exchange }) });
+    this.#module = engineModule({ networkKey, ...(parts.pool && { exchange: parts.pool.exchange }) });
     this.#store = new Checkpoints(id, this.#module.address_of_fvk(fvkHex), parts.signal);
     this.#payments = new Payments({
       fvkHex,
@@ -87,11 +91,11 @@ export class WalletScan {
 
   #newSync(): ChainSync {
     const { fvkHex, birthday, files, gateway } = this.#start;
-    const { post, signal, pauseMs } = this.#parts;
+    const { post, signal, pauseMs, downloads, pool } = this.#parts;
     const receipt = this.#receipt;
     return new ChainSync({
       module: this.#module,
-      sources: new ChainSources({ files, gateway }, this.#module, signal),
+      sources: new ChainSources({ files, gateway }, this.#module, signal, downloads),
       fvkHex,
       birthday: Math.floor(birthday),
       store: this.#store,
@@ -100,6 +104,7 @@ export class WalletScan {
       receipt: receipt && { ...receipt, bytes: fromHex(receipt.hex) },
       signal,
       ...(pauseMs !== undefined && { pauseMs }),
+      onLongWay: () => pool?.start(),
       onEngine: (engine) => (this.#engine = engine),
       onConfirmed: () => (this.#doubted = undefined),
       onStatus: (status) => this.#hear(status),
