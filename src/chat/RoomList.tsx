@@ -23,10 +23,9 @@ import type { ChatSession, Delivery, Reactions } from './session';
 import { useStickyScroll } from './stickyScroll';
 
 const RENDER_WINDOW = 40;
-/** Drawn above by each frame of scrolling; more would hold it up. */
-const EARLIER_A_FRAME = 2;
-/** So far ahead of the reader. */
-const LOAD_EARLIER_PX = 1_000;
+const BLOCK = 20;
+/** One is drawn above with each frame of scrolling; more would hold it up. So it begins far ahead of the reader. */
+const LOAD_EARLIER_PX = 2_000;
 /** With fewer notes left to draw, more are asked for: the relay takes its time, and is not asked twice in a row. */
 const ASK_AHEAD = 200;
 
@@ -48,18 +47,20 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
   const version = session.version();
 
   const newest = notes.at(-1)?.id;
+  const [anchor, setAnchor] = useState(newest);
+  if (!anchor && newest) setAnchor(newest);
   if (newest !== drawn.newest) {
     // Who reads earlier notes keeps them in view while new ones come.
     const before = notes.findIndex(({ id }) => id === drawn.newest);
     const fresh = scroll.sticks || before < 0 ? 0 : notes.length - 1 - before;
     setDrawn({ count: drawn.count + fresh, newest });
   }
-  const rows = listRows(notes.slice(-drawn.count), session.me, session.unreadSince);
+  const blocks = blocksOf(notes, Math.max(0, notes.length - drawn.count), anchor);
   const showsAll = drawn.count >= notes.length;
 
   /** Once for each opening: to where the unread ones begin. */
   useLayoutEffect(() => {
-    if (isPlaced.current || rows.length === 0) return;
+    if (isPlaced.current || notes.length === 0) return;
     isPlaced.current = true;
     const rule = scroll.list.current?.querySelector('.rule-new');
     if (rule) scroll.bringToTop(rule);
@@ -102,7 +103,7 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
       ref={scroll.list}
       onScroll={({ currentTarget }) => {
         scroll.follow();
-        if (currentTarget.scrollTop < LOAD_EARLIER_PX && !showsAll) drawEarlier(EARLIER_A_FRAME);
+        if (currentTarget.scrollTop < LOAD_EARLIER_PX && !showsAll) drawEarlier(1);
       }}
       {...presses}
     >
@@ -114,26 +115,10 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
             <LinkButton onClick={() => drawEarlier(RENDER_WINDOW)}>{t('chat.earlier')}</LinkButton>
           </div>
         )}
-        {rows.length === 0 && <NothingHere session={session} />}
-        {rows.map(({ note, newDay, firstOfTurn, firstUnread }) => {
-          const parent = session.note(firstTag(note, 'e'));
-          return (
-            <MessageRow
-              key={note.id}
-              note={note}
-              author={session.people.personOf(note.pubkey)}
-              me={session.me}
-              canWrite={session.hasSeed}
-              delivery={session.deliveryOf(note.id)}
-              day={newDay ? dayLabel(note.created_at, t('chat.today'), t('chat.yesterday')) : undefined}
-              firstOfTurn={firstOfTurn}
-              firstUnread={firstUnread}
-              parent={parent}
-              parentAuthor={parent && session.people.personOf(parent.pubkey)}
-              reactions={session.reactionsTo(note.id)}
-            />
-          );
-        })}
+        {notes.length === 0 && <NothingHere session={session} />}
+        {blocks.map(({ key, from, to }) => (
+          <Block key={key} session={session} version={version} before={notes[from - 1]} notes={notes.slice(from, to)} />
+        ))}
         {!scroll.sticks && (
           <button type="button" className="latest" aria-label={t('chat.jumpLatest')} title={t('chat.jumpLatest')} onClick={scroll.toBottom}>
             {unseen > 0 && <em data-new={unseen} />}
@@ -144,6 +129,58 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
     </div>
   );
 }
+
+/** From `first` on. A note stays in its block, whatever comes at both ends: they are counted from the note `anchor`. */
+function blocksOf(notes: readonly ChatEvent[], first: number, anchor: string | undefined) {
+  const origin = notes.findIndex(({ id }) => id === anchor);
+  const blocks: { key: number; from: number; to: number }[] = [];
+  for (let from = first; from < notes.length; ) {
+    const key = Math.floor((from - origin) / BLOCK);
+    const to = Math.min((key + 1) * BLOCK + origin, notes.length);
+    blocks.push({ key, from, to });
+    from = to;
+  }
+  return blocks;
+}
+
+interface BlockProps {
+  session: ChatSession;
+  version: number;
+  before: ChatEvent | undefined;
+  notes: readonly ChatEvent[];
+}
+
+/** Scrolling draws only the first block again. */
+const Block = memo(
+  function Block({ session, before, notes }: BlockProps) {
+    const t = useT();
+    const rows = listRows(before ? [before, ...notes] : notes, session.me, session.unreadSince);
+    return rows.slice(before ? 1 : 0).map(({ note, newDay, firstOfTurn, firstUnread }) => {
+      const parent = session.note(firstTag(note, 'e'));
+      return (
+        <MessageRow
+          key={note.id}
+          note={note}
+          author={session.people.personOf(note.pubkey)}
+          me={session.me}
+          canWrite={session.hasSeed}
+          delivery={session.deliveryOf(note.id)}
+          day={newDay ? dayLabel(note.created_at, t('chat.today'), t('chat.yesterday')) : undefined}
+          firstOfTurn={firstOfTurn}
+          firstUnread={firstUnread}
+          parent={parent}
+          parentAuthor={parent && session.people.personOf(parent.pubkey)}
+          reactions={session.reactionsTo(note.id)}
+        />
+      );
+    });
+  },
+  (one, other) =>
+    one.session === other.session &&
+    one.version === other.version &&
+    one.notes[0] === other.notes[0] &&
+    one.notes.length === other.notes.length,
+);
 
 interface MessageRowProps {
   note: ChatEvent;
