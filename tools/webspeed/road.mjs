@@ -135,7 +135,10 @@ async function walk() {
   return { longest, sent, asked: [...new Set(asked)] };
 }
 
-/** Runs inside the page, before its own scripts. Tasks under 50 ms are not reported and count as 0. */
+/**
+ * Runs inside the page, before its own scripts. Tasks under 50 ms are not reported and count as 0. Being watched costs the
+ * page something, too: a browser that tells where each request came from reads all script once more, about 40 ms.
+ */
 function watchTasks() {
   let longest = 0;
   const observer = new PerformanceObserver((list) => take(list.getEntries()));
