@@ -14,7 +14,9 @@ const roles: Record<string, (event: MessageEvent) => Promise<void>> = {
   pool: serveBoard,
   downloads: serveDownloads((said, moved) => worker.postMessage(said, moved)),
 };
-worker.onmessage = roles[worker.name] ?? hear;
+const work = roles[worker.name] ?? hear;
+// Whoever has started it hears of a failure.
+worker.onmessage = (event) => void work(event).catch(reportError);
 
 async function serveBoard({ data: board }: MessageEvent<ExchangeBoard>): Promise<void> {
   await ledgerReady;

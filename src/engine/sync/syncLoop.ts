@@ -114,6 +114,8 @@ export class ChainSync {
       const tip = this.#refreshTip();
       const isResumed = await this.#resume();
       await tip;
+      // Silent so far. The chain files may still come.
+      if (this.#tip === 0) this.#tell('error', { trouble: 'gateway' });
       const from = this.#engine ? this.#scanned : birthday;
       if (this.#tip === 0 || this.#tip - from >= SKIP_FILES_WITHIN) await this.#readFiles();
       if (!this.#engine) this.#useEngine(await this.#newEngine([]));
