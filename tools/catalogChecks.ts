@@ -188,10 +188,11 @@ function digitOf(character: string): number {
 /** Names, units and formats that read the same in every language. In small letters. */
 const NEUTRAL = new Set(
   (
-    'ai android api asic atom base blake bps browser chromium cli coinbase ctrl daa discord dns fvk github grpc hash hex ' +
-    'host http https internet ios ipad iphone json kas kaspa kheavyhash lan linux localhost macos mainnet mempool mhz mib ' +
-    'nonce ok onion orbot path pid pin png port pow qr rpc rust safari sdk stratum tcp testnet tor tx txid typescript url ' +
-    'usd vesh walletd wasm web wifi windows woocommerce wss'
+    'ai android api asic atom base blake blockdag bps browser caddy cdn chromium cli cloudflare coinbase cpu csv ctrl ' +
+    'daa discord dns fvk github grpc halo hash hex host http https hushwire internet ios ipad iphone json kas kaspa ' +
+    'kheavyhash lan linux localhost macos mainnet mempool mhz mib nginx nonce ok onion orbot orchard path pid pin png port ' +
+    'pow qr rest rpc rust safari sdk sig sinsemilla stratum tailscale tcp testnet tor tx txid typescript upnp url usb usd utc ' +
+    'vardiff vesh vpn walletd wasm web wifi windows woocommerce wss'
   ).split(' '),
 );
 
@@ -199,8 +200,10 @@ function hasWords(text: string): boolean {
   return wordsOf(text).some((word) => !NEUTRAL.has(word.toLowerCase()));
 }
 
+/** Without names in braces, tags, addresses, paths, and names of several words. */
 function wordsOf(text: string): readonly string[] {
-  return text.replace(/\{\{\w+\}\}|<[^>]*>|@@\w+@@/g, ' ').match(/\p{L}{2,}/gu) ?? [];
+  const kept = /\{\{\w+\}\}|<[^>]*>|@@\w+@@|[!-~]*\/[!-~]*|shielded history: VERIFIED|"version"|Vesh Wallet|App Store|Face ID/g;
+  return text.replace(kept, ' ').match(/\p{L}{2,}/gu) ?? [];
 }
 
 type Report = (check: Check, key: string, problem: string) => void;

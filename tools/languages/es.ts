@@ -19,8 +19,6 @@ export const rules: LanguageRules = {
       'servicesDirectory.aiUncensoredName',
       'servicesDirectory.tagApp',
       'servicesDirectory.whitepaperName',
-      'verify.signaturePlaceholder',
-      'version.line',
     ],
   },
 };

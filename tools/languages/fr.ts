@@ -62,8 +62,6 @@ export const rules: LanguageRules = {
       'txDetail.transaction',
       'verify.message',
       'verify.signatureLabel',
-      'verify.signaturePlaceholder',
-      'version.line',
       'walletTools.tabMaintenance',
     ],
   },

@@ -20,9 +20,7 @@ export const rules: LanguageRules = {
       'servicesDirectory.whitepaperName',
       'transactionView.status',
       'txDetail.status',
-      'verify.signaturePlaceholder',
       'version.desktop',
-      'version.line',
     ],
   },
 };

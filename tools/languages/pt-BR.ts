@@ -35,9 +35,7 @@ export const rules: LanguageRules = {
       'transactionView.blueScore',
       'transactionView.status',
       'txDetail.status',
-      'verify.signaturePlaceholder',
       'version.desktop',
-      'version.line',
     ],
   },
 };

@@ -7,12 +7,8 @@ export const rules: LanguageRules = {
   accepted: {
     // Names, and what is typed as it stands.
     untranslated: [
-      'restoreFromBackup.pathPlaceholder',
-      'restoreSeedBackup.pathPlaceholder',
       'servicesDirectory.aiUncensoredName',
       'servicesDirectory.whitepaperName',
-      'verify.signaturePlaceholder',
-      'version.line',
     ],
   },
 };

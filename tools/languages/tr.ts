@@ -8,10 +8,6 @@ export const rules: LanguageRules = {
     untranslated: [
       'debugLogsCard.normal',
       'diagnostics.levelNormal',
-      'restoreFromBackup.pathPlaceholder',
-      'restoreSeedBackup.pathPlaceholder',
-      'verify.signaturePlaceholder',
-      'version.line',
     ],
   },
 };

@@ -9,6 +9,6 @@ export const rules: LanguageRules = {
     // "2 giây", where English spells the number out.
     numbers: ['dashboardView.updatesEvery', 'mining.updatesEvery'],
     // Names and technical words that Vietnamese writes like English.
-    untranslated: ['selfHost.internetProxy', 'servicesDirectory.aiUncensoredName', 'verify.signaturePlaceholder'],
+    untranslated: ['selfHost.internetProxy', 'servicesDirectory.aiUncensoredName'],
   },
 };
