@@ -106,7 +106,7 @@ interface Prepared {
 
 /** What a prepared payment would be known by on the chain. */
 export async function paymentTraces(fvk: string, prepared: Prepared): Promise<Traces> {
-  return (await ensureSigner()).payment_traces(fvk, prepared as Draft);
+  return (await ensureSigner()).payment_traces(fvk, prepared as Draft, clock.now());
 }
 
 /** What the user ordered, and what the wallet service made of it. */

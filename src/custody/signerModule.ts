@@ -76,8 +76,8 @@ export function network_of_address(text: string): Network | undefined {
 }
 
 /** For a prepared payment that was signed: until then nobody has checked what it says of itself. */
-export function payment_traces(fvkHex: string, draft: Draft): Traces {
-  return tracesOf(readViewKey(fvkHex), draft);
+export function payment_traces(fvkHex: string, draft: Draft, now: number): Traces {
+  return tracesOf(readViewKey(fvkHex), draft, now);
 }
 
 /** Signs only what it would have made itself. A memo that is left out is not compared. */

@@ -223,21 +223,24 @@ function checkNotes(key: ViewKey, payment: Payment, notes: readonly Note[]): Byt
 /** What a payment is known by on the chain. */
 export interface Traces {
   txid: string;
-  /** No later block may hold it. Milliseconds. */
+  /** No later block may hold it. Milliseconds, by the device's clock. */
   expires: number;
   /** Commitments of the notes it spends. Of two payments that spend the same one, the chain takes one. */
   notes: string[];
-  /** Of those that it makes for the payer. */
-  change: string[];
+  /** Of those that it makes for the payer, and what each is worth in sompi. */
+  change: Record<string, string>;
 }
 
-export function tracesOf({ self }: ViewKey, draft: Draft): Traces {
+/** `now`: by the device's clock. Where that is ahead of the chain's, the time limit would seem to be over already. */
+export function tracesOf({ self }: ViewKey, draft: Draft, now: number): Traces {
   const { payment, payees, notes } = readDraft(draft);
   return {
     txid: toHex(paymentId(payment)),
-    expires: payment.expires,
+    expires: Math.max(payment.expires, now + LIFETIME_MS),
     notes: notes.map((note) => toHex(commitmentOf(note, self.tag))),
-    change: payment.outputs.filter((_, place) => isSame(payees[place]!, self)).map((output) => toHex(output.subarray(0, 32))),
+    change: Object.fromEntries(
+      payees.flatMap((payee, place) => (isSame(payee, self) ? [[toHex(payment.outputs[place]!.subarray(0, 32)), String(payee.amount)]] : [])),
+    ),
   };
 }
 

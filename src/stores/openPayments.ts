@@ -79,7 +79,7 @@ function isOrder(stored: unknown): stored is OpenOrder {
 
 function isSigned(stored: unknown): stored is Signed {
   const { payer, txid, expires, notes, change } = fieldsOf(stored);
-  return typeof payer === 'string' && typeof txid === 'string' && typeof expires === 'number' && Array.isArray(notes) && Array.isArray(change);
+  return typeof payer === 'string' && typeof txid === 'string' && typeof expires === 'number' && Array.isArray(notes) && Object.keys(fieldsOf(change)).length > 0;
 }
 
 const payeeOf = (address: string) => address.trim().toLowerCase().replace(/^.*:/, '');
@@ -177,14 +177,26 @@ export function forgetOpenPaymentsOf(payer: string): void {
 }
 
 function keep(open: readonly OpenOrder[], signed: readonly Signed[]): void {
-  set({ open: open.map((order) => withRivals(order, signed)), signed: signed.filter(({ expires }) => expires > clock.now()) });
+  const orders = open.map((order) => withRivals(order, signed, atStake(open, order.payer)));
+  set({ open: orders, signed: signed.filter(({ expires }) => expires > clock.now()) });
 }
 
-function withRivals(order: OpenOrder, signed: readonly Signed[]): OpenOrder {
+/** Sompi that may have gone out, or still do so: of several attempts at an order, one can. */
+function atStake(open: readonly OpenOrder[], payer: string): number {
+  const most = ({ payments }: OpenOrder) => Math.max(...payments.map(({ amount }) => Number(amount)));
+  return open.reduce((total, order) => (order.payer === payer ? total + most(order) : total), 0);
+}
+
+/**
+ * The service that prepared the rival knows its secrets: it could hold the rival back, and pay the wallet a note that looks
+ * just like its change. So only change counts that is worth all there is to win.
+ */
+function withRivals(order: OpenOrder, signed: readonly Signed[], leastSompi: number): OpenOrder {
   const notes = new Set(order.notes);
   for (const { payer, txid, notes: spent, change } of signed) {
     const isRival = payer === order.payer && !order.payments.some((attempt) => attempt.txid === txid);
-    if (isRival && spent.some((note) => notes.has(note))) change.forEach((note) => notes.add(note));
+    if (!isRival || !spent.some((note) => notes.has(note))) continue;
+    for (const [note, sompi] of Object.entries(change)) if (Number(sompi) >= leastSompi) notes.add(note);
   }
   return { ...order, notes: [...notes] };
 }

@@ -1,5 +1,6 @@
 // One order, one payment: whatever is lost, changed or lied about in between. The payee's history tells.
-import { beforeEach, expect, test } from 'vitest';
+import sodium from 'libsodium-wrappers';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Trouble } from '../../localnet/control';
 import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
@@ -128,7 +129,35 @@ test('a service that only says so does not get the order paid twice', async () =
   expect(again).toBeInstanceOf(StillOpenError);
 });
 
-test('where no note rules it out, nothing is sent until its time is over, and then the user decides', async () => {
+test('nor does one that pays a note which looks like the change of a payment it held back', async () => {
+  const { lying, pretending, sendAll } = liar(ann.service());
+  await failure(sendNoncustodial(order(), { service: lying }));
+  const [{ notes: oneOf } = { notes: [] }] = openOrders(ann.address);
+  const held: PaymentService = { ...pretending, prepare: (asked) => withOneSecret(() => pretending.prepare({ ...asked, oneOf })) };
+  const { fee_sompi } = await sendNoncustodial(order({ to: eve.address, amountSompi: 19n * VESH }), { service: held });
+  const change = VESH - BigInt(fee_sompi); // of a note of 20
+  await withOneSecret(() => control('pay', { to: ann.address, amounts: ['1', String(change)] }));
+  await settle();
+  const other = (await new TestWallet(url, ann.phrase).open()).service();
+  const newest: PaymentService['prepare'] = (asked) => other.prepare({ ...asked, oneOf: asked.oneOf?.slice(-1) });
+  await failure(sendNoncustodial(order(), { service: { ...other, history: () => lying.history(), prepare: newest } }));
+  await sendAll();
+  expect(await paymentsTo(ben)).toEqual(['Lunch']);
+});
+
+/** Payments drafted meanwhile have the same one-time secret. */
+async function withOneSecret<Result>(work: () => Promise<Result>): Promise<Result> {
+  const random = sodium.randombytes_buf;
+  const chance = vi.spyOn(sodium, 'randombytes_buf');
+  chance.mockImplementation(((length: number) => (length === 32 ? new Uint8Array(32).fill(9) : random(length))) as typeof random);
+  return work().finally(() => chance.mockRestore());
+}
+
+test.for([
+  { clock: 'right', aheadMs: 0 },
+  { clock: 'three hours ahead', aheadMs: 3 * 3_600_000 },
+])('where no note rules it out, nothing is sent until its time is over, and then the user decides; the clock is $clock', async ({ aheadMs }) => {
+  new TestClock(Date.now() + aheadMs);
   const service = ann.service();
   const { lying } = liar(service);
   await failure(sendNoncustodial(order(), { service: lying }));
