@@ -57,6 +57,8 @@ export interface WalletStatus {
 export type BrowserTrouble =
   /** The gateway does not answer, or not with what was asked. */
   | 'gateway'
+  /** The gateway takes long to answer. */
+  | 'slow'
   /** No host gives the chain files that the network has signed. */
   | 'files'
   /** The gateway contradicts the chain: nothing can be paid. */

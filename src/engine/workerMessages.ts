@@ -77,6 +77,8 @@ export interface SyncStatus {
   downloadTotal?: number;
   anchorKnown?: true;
   maturingEtaSecs?: number;
+  /** The gateway takes long to answer; perhaps it never will. */
+  isSlow?: true;
   /** The browser doesn't keep the scan: the next start begins anew. */
   unsaved?: true;
   /** In the phase "error"; the worker tries again by itself. */

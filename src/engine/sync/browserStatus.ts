@@ -39,13 +39,14 @@ export function browserStatus({ address, birthday, privateSends, sync, isBroken,
     updated_unix: Math.floor(lastSynced.at / 1_000),
   };
   if (!sync || (sync.phase === 'starting' && sync.scanned === 0)) {
-    return { ...before, ...wallet, ...(isBroken && { trouble: 'engine' }), loading: !before, synced: before?.synced === true && isFresh, spend_ready: false };
+    const trouble = isBroken ? 'engine' : sync?.isSlow && 'slow';
+    return { ...before, ...wallet, ...(trouble && { trouble }), loading: !before, synced: before?.synced === true && isFresh, spend_ready: false };
   }
   const { phase, scanned, tip, spendReady, anchorKnown, downloadDone = 0, downloadTotal = 0 } = sync;
   const isSynced = phase === 'synced';
   // Without a tip the gateway is away, too, and most likely the whole network.
   const isOffline = phase === 'error' && (sync.trouble === 'gateway' || tip === 0);
-  const trouble = isOffline ? 'gateway' : (sync.trouble ?? (sync.unsaved && 'unsaved'));
+  const trouble = isOffline ? 'gateway' : (sync.trouble ?? ((sync.isSlow && 'slow') || (sync.unsaved && 'unsaved')));
   return {
     ...wallet,
     node_connected: !isOffline,

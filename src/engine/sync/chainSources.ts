@@ -1,16 +1,19 @@
 // Where a wallet that runs in this browser reads the chain: mirrors with signed files of its older part, and a gateway
 // for the rest. They see the browser's network address and never a key. Nothing they send is believed for its length or
 // its time: each may hang, lie, or send without end.
+import { TimeLimit } from '../../connection/timeLimit';
 import type { Bytes } from '../../ledger/bytes';
 import type { Segment } from '../../ledger/chain';
 import type { TreeRecord } from '../../ledger/tree';
 import type { EngineModule } from '../scanEngine';
 import type { SyncTrouble } from '../workerMessages';
-import { type Downloads, downloadsHere, type Reading } from './download';
+import { type Downloads, downloadsHere, type Hears, type Reading } from './download';
 
 export const PAGE_BLOCKS = 1_000;
 const MOST_PAGE_BYTES = 16_000_000;
 const MOST_LIST_BYTES = 32_000_000;
+/** A gateway that sends nothing for so long is slow, or hangs. */
+const PATIENCE_MS = 5_000;
 /** For answers of a few lines. */
 const SHORT = { most: 100_000, stuckMs: 10_000 };
 
@@ -31,22 +34,26 @@ export class SourceError extends Error {
   }
 }
 
-type Checks = Pick<EngineModule, 'verify_manifest'>;
+interface SourceParts {
+  module: Pick<EngineModule, 'verify_manifest'>;
+  signal: AbortSignal;
+  /** Has the chain files and blocks fetched elsewhere. */
+  downloads?: Downloads | undefined;
+  /** The gateway keeps the wallet waiting, or no longer. */
+  onSlow: (isSlow: boolean) => void;
+}
 
 /** Lives as long as one run of the sync: the next one gives every mirror another chance. */
 export class ChainSources {
   readonly #addresses: ChainAddresses;
-  readonly #checks: Checks;
-  readonly #signal: AbortSignal;
-  /** For chain files and blocks. */
+  readonly #parts: SourceParts;
   readonly #downloads: Downloads;
   readonly #failed = new Set<string>();
 
-  constructor(addresses: ChainAddresses, checks: Checks, signal: AbortSignal, downloads = downloadsHere) {
+  constructor(addresses: ChainAddresses, parts: SourceParts) {
     this.#addresses = addresses;
-    this.#checks = checks;
-    this.#signal = signal;
-    this.#downloads = downloads;
+    this.#parts = parts;
+    this.#downloads = parts.downloads ?? downloadsHere;
   }
 
   /** Gives the memory of a chain file or a page back: nobody may use these bytes any more. */
@@ -57,17 +64,17 @@ export class ChainSources {
   // --- Mirrors
 
   manifest(): Promise<{ segments: Segment[]; bytes: number }> {
-    const signal = this.#signal;
+    const { signal } = this.#parts;
     return this.#fromMirrors(async (base) => {
       const text = textOf(await downloadsHere.download(`${base}/manifest-v2.json`, { most: MOST_LIST_BYTES, cache: 'no-cache' }, { signal }));
-      const { segments } = JSON.parse(this.#checks.verify_manifest(text)) as { segments: Segment[] };
+      const { segments } = JSON.parse(this.#parts.module.verify_manifest(text)) as { segments: Segment[] };
       return { segments, bytes: text.length };
     });
   }
 
   /** Gives only bytes that the network has signed for. `onBytes` hears how many have come. Release them after use. */
   segment({ file, sha256, bytes }: Segment, onBytes: (count: number) => void): Promise<Bytes> {
-    const signal = this.#signal;
+    const { signal } = this.#parts;
     return this.#fromMirrors((base) => {
       onBytes(0);
       return this.#downloads.download(`${base}/${file}`, { most: bytes, sha256 }, { signal, onBytes });
@@ -91,7 +98,10 @@ export class ChainSources {
 
   // --- Gateway
 
-  tip = () => gatewayTip(this.#addresses.gateway, this.#signal);
+  /** DAA score of the newest block. */
+  async tip(): Promise<number> {
+    return tipIn(await this.#gateway('/tip', SHORT));
+  }
 
   treeAt(block: string): Promise<TreeRecord> {
     return this.#tree(`block=${encodeURIComponent(block)}`);
@@ -113,7 +123,7 @@ export class ChainSources {
   /** The blocks after one, in the engine's own form. Release them after use. */
   page(after: string): Promise<Bytes> {
     const path = `/blocks?after=${encodeURIComponent(after)}&limit=${PAGE_BLOCKS}`;
-    return askGateway(this.#addresses.gateway, path, { most: MOST_PAGE_BYTES }, this.#signal, this.#downloads);
+    return this.#gateway(path, { most: MOST_PAGE_BYTES }, this.#downloads);
   }
 
   /** Payments that wait, as the engine reads them. */
@@ -123,21 +133,34 @@ export class ChainSources {
     return text;
   }
 
-  #gateway(path: string, reading: Reading): Promise<Bytes> {
-    return askGateway(this.#addresses.gateway, path, reading, this.#signal);
+  async #gateway(path: string, reading: Reading, downloads = downloadsHere): Promise<Bytes> {
+    const { signal, onSlow } = this.#parts;
+    const patience = new TimeLimit(PATIENCE_MS);
+    patience.signal.addEventListener('abort', () => onSlow(true));
+    try {
+      const answer = await askGateway(this.#addresses.gateway, path, reading, { signal, onBytes: () => patience.restart() }, downloads);
+      onSlow(false);
+      return answer;
+    } finally {
+      patience.stop();
+    }
   }
 }
 
 /** DAA score of the newest block. */
-export async function gatewayTip(gateway: string, signal?: AbortSignal): Promise<number> {
-  const { virtual_daa_score: tip } = recordIn(await askGateway(gateway, '/tip', SHORT, signal));
+export async function gatewayTip(gateway: string): Promise<number> {
+  return tipIn(await askGateway(gateway, '/tip', SHORT));
+}
+
+function tipIn(answer: Bytes): number {
+  const { virtual_daa_score: tip } = recordIn(answer);
   if (!isScore(tip)) throw new SourceError('gateway', 'the gateway names no tip');
   return tip;
 }
 
-async function askGateway(gateway: string, path: string, reading: Reading, signal?: AbortSignal, { download } = downloadsHere): Promise<Bytes> {
+async function askGateway(gateway: string, path: string, reading: Reading, hears?: Hears, { download } = downloadsHere): Promise<Bytes> {
   try {
-    return await download(gateway + path, { ...reading, cache: 'no-store' }, signal && { signal });
+    return await download(gateway + path, { ...reading, cache: 'no-store' }, hears);
   } catch (error) {
     throw new SourceError('gateway', error);
   }

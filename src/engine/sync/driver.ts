@@ -26,7 +26,7 @@ interface Running extends ViewedWallet {
   birthday: number;
   link: WorkerLink;
   sync: SyncStatus | undefined;
-  isBroken?: boolean;
+  isBroken: boolean;
   /** What the screen was told on an earlier visit. */
   before: WalletStatus | undefined;
   lastSynced: LastSynced;
@@ -129,6 +129,8 @@ export class Driver {
 
   async #start(wallet: ViewedWallet, walletToken: string, birthday: number): Promise<void> {
     const stops = this.#stops;
+    // One that takes the place of a broken one may break as well: until it speaks, the trouble stays.
+    const isBroken = this.#running?.isBroken === true;
     await this.#free();
     await this.#forgetting;
     if (!isOpenNetwork()) throw new Error(t('serverError.browserClearnet'));
@@ -154,6 +156,7 @@ export class Driver {
           const last = running.sync;
           // It begins again after each failure, which ends no trouble by itself.
           const tries = sync.phase === 'starting' && last?.phase === 'error';
+          running.isBroken = false;
           running.sync = tries ? { ...sync, phase: 'error', ...(last.trouble && { trouble: last.trouble }) } : sync;
           if (sync.phase === 'synced') running.lastSynced = { at: clock.now(), scanned: sync.scanned };
         },
@@ -162,7 +165,7 @@ export class Driver {
       },
     );
     const lastSynced = { at: (before?.synced && before.updated_unix ? before.updated_unix : 0) * 1_000, scanned: before?.scanned_blocks ?? 0 };
-    const running: Running = { ...wallet, walletToken, birthday, link, sync: undefined, before, lastSynced };
+    const running: Running = { ...wallet, walletToken, birthday, link, sync: undefined, isBroken, before, lastSynced };
     this.#running = running;
   }
 

@@ -38,7 +38,12 @@ async function hear({ data: message }: MessageEvent<ToWorker>): Promise<void> {
   await (await scan).run();
 }
 
-const newThread = (name: string) => new Worker(worker.location.href, { type: 'module', name });
+/** Its errors end here: the page would take them for this worker's. */
+function newThread(name: string): Worker {
+  const thread = new Worker(worker.location.href, { type: 'module', name });
+  thread.addEventListener('error', (event) => event.preventDefault());
+  return thread;
+}
 
 function startThread(board: ExchangeBoard): PoolThread {
   const thread = newThread('pool');

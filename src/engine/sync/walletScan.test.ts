@@ -110,6 +110,14 @@ describe('a gateway', () => {
     expect(seen.every(({ trouble }) => trouble === undefined || trouble === 'gateway')).toBe(true);
   });
 
+  test('that keeps the wallet waiting is named before anybody gives up', async () => {
+    const tab = await richTab();
+    await control('trouble', { route: '/chain-gateway', delayMs: 60_000, times: 1_000 });
+    expect(await tab.until(({ isSlow, phase }) => isSlow || phase === 'error')).toMatchObject({ isSlow: true, phase: 'synced' });
+    await control('clear', {});
+    await tab.until(({ isSlow, phase }) => !isSlow && phase === 'synced');
+  });
+
   test('that names another tree once is asked again; if it goes on, nothing is paid, and balance and history stay', async () => {
     const tab = await richTab();
     tab.close();

@@ -45,6 +45,9 @@ export class WalletScan {
   /** The new scan was contradicted, too. */
   #isUntrusted = false;
 
+  /** The gateway keeps it waiting. */
+  #isSlow = false;
+
   #status: SyncStatus;
   #toldAt = 0;
   #failure: unknown;
@@ -95,7 +98,7 @@ export class WalletScan {
     const receipt = this.#receipt;
     return new ChainSync({
       module: this.#module,
-      sources: new ChainSources({ files, gateway }, this.#module, signal, downloads),
+      sources: new ChainSources({ files, gateway }, { module: this.#module, signal, downloads, onSlow: (isSlow) => this.#hearSlow(isSlow) }),
       fvkHex,
       birthday: Math.floor(birthday),
       store: this.#store,
@@ -145,12 +148,18 @@ export class WalletScan {
     this.#tell(status);
   }
 
+  #hearSlow(isSlow: boolean): void {
+    if (isSlow === this.#isSlow) return;
+    this.#isSlow = isSlow;
+    this.#tell(this.#status);
+  }
+
   #tell(status: SyncStatus): void {
     // At first, a receipt may still bring what no checkpoint had.
     if (status.phase !== 'starting' || status.scanned > 0) this.#tellRestored();
     this.#status = status;
     this.#toldAt = clock.pageNow();
-    this.#parts.post({ type: 'status', status });
+    this.#parts.post({ type: 'status', status: { ...status, ...(this.#isSlow && { isSlow: true }) } });
   }
 
   #troubleOf(error: unknown): SyncTrouble {

@@ -1,5 +1,6 @@
 import type { BrowserTrouble } from '../../connection/serviceRecords';
 import '../../i18n/en/additions-engine';
+import '../../i18n/en/status';
 import { useT } from '../../i18n/translate';
 import { Notice } from '../../ui/Notice';
 
@@ -7,5 +8,6 @@ import { Notice } from '../../ui/Notice';
 export function ScanTrouble({ trouble }: { trouble: BrowserTrouble | undefined }) {
   const t = useT();
   if (!trouble || trouble === 'gateway') return null;
+  if (trouble === 'slow') return <Notice tone="warn">{t('status.loadingReason.node_slow')}</Notice>;
   return <Notice tone={trouble === 'unsaved' ? 'warn' : 'bad'}>{t(`scanTrouble.${trouble}`)}</Notice>;
 }
