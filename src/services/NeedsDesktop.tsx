@@ -19,7 +19,8 @@ export function NeedsDesktop({ eyebrow, title, intro, what, why, download }: Nee
     <main className="page">
       <div className="narrow stack">
         <Heading eyebrow={eyebrow} title={title} intro={intro} />
-        <Card title={what}>
+        <Card>
+          <h2 className="title">{what}</h2>
           <p className="quiet">{why}</p>
           {download && settings.downloads && (
             <a className="btn" href={settings.downloads} target="_blank" rel="noreferrer">
