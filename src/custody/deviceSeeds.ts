@@ -36,7 +36,7 @@ export function getDeviceSeed(): string {
 export function rootSeed(token: string = currentWallet()): string {
   const keys = readKeys();
   const seed = keys.get(token) ?? '';
-  return (seed && getWalletAccount(token) === 0 && keys.get(MNEMONIC)) || seed;
+  return (isSeedHex(seed) && getWalletAccount(token) === 0 && keys.get(MNEMONIC)) || seed;
 }
 
 /** For the current wallet. Sealing takes a moment: wait for it before the page is left. Fails when storage refuses. */

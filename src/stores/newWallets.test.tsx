@@ -9,7 +9,7 @@ import { activeWalletToken } from '../connection/walletTokens';
 import { getDeviceMnemonic, getWalletAccount, nextAccountIndex } from '../custody/accounts';
 import { clearBackupPending, getBackupPending, pendingBackups } from '../custody/backupPending';
 import { earliestBirthday, estimateDaaScore } from '../custody/birthdays';
-import { getDeviceSeed, parkStraySeed, storeDeviceSeed } from '../custody/deviceSeeds';
+import { getDeviceSeed, parkStraySeed, rootSeed, storeDeviceSeed } from '../custody/deviceSeeds';
 import * as signer from '../custody/signerModule';
 import { deriveFast } from '../custody/testStorage';
 import { enableAppLock, lockAppLock, readKeys, unlockAppLock } from '../custody/vault';
@@ -225,6 +225,14 @@ describe('the app locks itself while the service thinks', () => {
     await expect(createWalletHere('mainnet')).rejects.toThrow('could not store');
     await unlockAppLock('284107');
     expect([getDeviceMnemonic(), getDeviceSeed(), pendingBackups()]).toEqual([phrase, phrase, []]);
+  });
+
+  test('a wallet brought back does not chat under the key of the one behind the lock', async () => {
+    createWallet();
+    const other = newPhrase();
+    await bringWalletBack(other, 0, 'mainnet');
+    await unlockAppLock('284107');
+    expect(rootSeed()).toBe(other);
   });
 
   test('a phrase that is refused brings no key out of the vault', async () => {
