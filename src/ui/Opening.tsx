@@ -13,9 +13,11 @@ export function useOpeningText(): string {
 }
 
 function watchNetwork(tell: () => void): () => void {
-  const end = new AbortController();
-  for (const change of ['online', 'offline']) window.addEventListener(change, tell, { signal: end.signal });
-  return () => end.abort();
+  const changes = ['online', 'offline'];
+  for (const change of changes) window.addEventListener(change, tell);
+  return () => {
+    for (const change of changes) window.removeEventListener(change, tell);
+  };
 }
 
 /** In the place of what will float over the page: shows that the press was taken. */
