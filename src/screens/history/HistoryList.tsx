@@ -95,6 +95,11 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
     );
   }
 
+  /** Only loaded rows can be found, so whoever looks for something gets them all. */
+  const lookFor = (next: Wanted) => {
+    setWanted(next);
+    if (next.search || next.filter !== 'all') setShowsAll(true);
+  };
   const found = findEntries(entries, wanted, words);
   const rowsLoaded = page?.rows.length ?? 0;
   const hasMore = page !== undefined && isCut(page);
@@ -110,8 +115,8 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
           {onSendAnother && <LinkButton onClick={() => onSendAnother()}>{t('history.sendAnother')}</LinkButton>}
         </Notice>
       )}
-      {rowsLoaded > ROWS_WITHOUT_FILTERS && <HistoryFilters wanted={wanted} onChange={setWanted} />}
-      {found.length === 0 && <p className="note history-line">{t('history.nothingMatches')}</p>}
+      {rowsLoaded > ROWS_WITHOUT_FILTERS && <HistoryFilters wanted={wanted} onChange={lookFor} />}
+      {found.length === 0 && !hasMore && <p className="note history-line">{t('history.nothingMatches')}</p>}
       <HistoryRows
         entries={showsAll ? found : found.slice(0, HISTORY_LIMIT)}
         words={words}
