@@ -5,15 +5,19 @@ import { getWalletAccount, hasDeviceMnemonic } from '../../custody/accounts';
 import { isMnemonicSeed, recoverySecretFor, SEED_REQUIRED } from '../../custody/deviceSeeds';
 import { appLockEnabled, appLockKind, unlockAppLock } from '../../custody/vault';
 import '../../i18n/en/app-settings';
+import '../../i18n/en/app-wallet';
 import { friendlyError } from '../../i18n/serverErrors';
 import { t as translate, useT } from '../../i18n/translate';
+import { isDesktop } from '../../platform/platformKind';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
 import { ErrorText, Hint, TextField } from '../../ui/Field';
+import { Rows, SettingsRow } from '../../ui/Rows';
 import { useTask } from '../../ui/useTask';
 import { Words } from '../../ui/Words';
 import { CopyButton } from '../../ui/CopyButton';
 import { useHideWithPage } from '../../ui/useHideWithPage';
+import { DeviceSeedBackup } from './DeviceSeedBackup';
 
 /** `expectedAddress`: of the wallet whose secret is asked for. */
 export function RevealSeedCard({ expectedAddress }: { expectedAddress?: string | undefined }) {
@@ -114,6 +118,14 @@ function Revealed({ secret, onHide }: { secret: string; onHide: () => void }) {
         <CopyButton text={secret} labels={[t('revealSeedCard.copy'), t('revealSeedCard.copied')]} />
       </div>
       <Button onClick={onHide}>{t('revealSeedCard.hide')}</Button>
+      {/* A desktop has it among its own settings. */}
+      {!isDesktop() && (
+        <Rows>
+          <SettingsRow title={t('seedBackup.alsoFile')}>
+            <DeviceSeedBackup aside />
+          </SettingsRow>
+        </Rows>
+      )}
     </>
   );
 }
