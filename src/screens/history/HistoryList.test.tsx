@@ -211,3 +211,11 @@ test('a history that comes back after a rescan is shown soon, and not waited for
   await happen(() => time.pass(2_000));
   expect(countRows()).toBe(1);
 });
+
+test('a filter finds payments older than those shown', async () => {
+  rows = Array.from({ length: 65 }, (_, place) => row(place, { kind: place === 64 ? 'sent' : 'received' }));
+  await show();
+  expect(countRows()).toBe(50);
+  await press('Sent');
+  expect(countRows()).toBe(1);
+});
