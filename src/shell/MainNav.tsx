@@ -63,6 +63,11 @@ export function MainNav({ entries, children }: { entries: readonly NavEntry[]; c
               href={`#${entry.path}`}
               title={desktop ? t('mainNav.tabShortcut', { label, n: place + 1 }) : label}
               current={isCurrent(entry.path, path)}
+              onClick={(event) => {
+                if (path !== '/' || entry.path !== '/') return;
+                event.preventDefault(); // the address stays, but its tools may stand in the wallet's place
+                navigate('/?tab=history', { replace: true });
+              }}
               data-diag={`nav-${entry.path.slice(1) || 'wallet'}`}
             >
               {label}
