@@ -4,6 +4,7 @@ import { activeWalletToken } from '../../connection/walletTokens';
 import { getWalletAccount } from '../../custody/accounts';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
+import { useStored } from '../../platform/useStored';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
 import { reloadWhenIdle } from '../../stores/engineBusy';
 import { changeWallet, eraseWallet } from '../../stores/eraseWallet';
@@ -24,7 +25,7 @@ export function WalletList() {
   const [dialog, setDialog] = useState<'rename' | 'remove'>();
   const adding = useTask();
   const removing = useTask();
-  const canAdd = canAddAccount();
+  const canAdd = useStored(canAddAccount);
   const busy = adding.busy || removing.busy;
   const reload = () => void reloadWhenIdle();
 
