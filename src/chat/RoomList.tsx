@@ -13,7 +13,7 @@ import { Lamp } from '../ui/Lamp';
 import { LinkButton } from '../ui/LinkButton';
 import { type ChatEvent, firstTag } from './events';
 import { FaceButton } from './Face';
-import { LIKE, Note, NoteReactions, Quote } from './Note';
+import { LIKE, Note, NoteReactions, Quote, shortText } from './Note';
 import { useNotePresses } from './notePresses';
 import { dayLabel } from './noteText';
 import type { ChatPerson } from './people';
@@ -96,6 +96,8 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
 
   const presses = useNotePresses({ onMenu, onReply, onTap: tap });
   const unseen = session.unseenNotes();
+  const last = notes.at(-1);
+  const heard = last && last.id !== anchor && last.pubkey !== session.me ? last : undefined;
   return (
     <div
       className="chat-scroll"
@@ -107,6 +109,10 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
       }}
       {...presses}
     >
+      {/* The list itself would tell of earlier notes, too. */}
+      <p className="unseen" role="status" data-diag-private>
+        {heard && `${session.people.personOf(heard.pubkey).name ?? t('chat.anon')}: ${shortText(heard.content)}`}
+      </p>
       <div className="chat-list" data-diag-private>
         {showsAll ? (
           <p className="note">{t('chat.intro')}</p>
