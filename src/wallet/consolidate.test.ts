@@ -120,6 +120,15 @@ test.for([
   }
 });
 
+test('a merge that nobody asked for leaves half of the money to pay with', async () => {
+  await control('pay', { to: ann.address, amounts: Array<string>(45).fill(String(20n * VESH)) });
+  await control('blocks', { count: 20 });
+  // Only the welcome notes can be spent yet.
+  await expect(consolidate({}, { leaveHalf: true, maxRounds: 1 })).rejects.toThrow(t('noncustodial.fewerThanThree'));
+  await settle();
+  expect(await consolidate({}, { leaveHalf: true, maxRounds: 1 })).toMatchObject({ inputs: 25 });
+});
+
 test('a payment that was prepared before a merge has lost its notes to it, and is prepared afresh', async () => {
   const lunch = order(3n * VESH, 'Lunch');
   const service = ann.service();

@@ -12,7 +12,7 @@ import { clock } from '../platform/clock';
 import { logError, startSpan } from '../platform/eventLog';
 import { fieldsOf } from '../platform/storedValue';
 import { noteMerge, openOrders } from '../stores/openPayments';
-import { amountToMerge, amountToSplit, MIN_MERGE_INPUTS, SPLITTABLE_SOMPI, sum } from './notePlan';
+import { amountToMerge, amountToSplit, MIN_MERGE_INPUTS, SPLITTABLE_SOMPI, sum, withinHalf } from './notePlan';
 import { knownTxids, type PaymentService, type SendStage } from './pipeline';
 import { exact, signPrepared } from './prepared';
 import { withWarmingWaits } from './warming';
@@ -35,6 +35,8 @@ export interface ConsolidationOptions {
   /** After each transaction: how many went out, and how many notes they spent. */
   onProgress?: (rounds: number, inputs: number) => void;
   maxRounds?: number;
+  /** Half of the money that can be spent stays so meanwhile: what is merged has to settle for about ten minutes. */
+  leaveHalf?: boolean;
 }
 
 export interface ConsolidationResult {
@@ -183,12 +185,13 @@ class Consolidation {
       onWarming: () => this.#tell('warming'),
       onWarmDone: () => this.#tell('proving'),
     });
-    const smallest = spentNotes(whole);
-    if (smallest.length < MAX_INPUTS_PER_TX) {
+    const suitable = spentNotes(whole);
+    if (suitable.length < MAX_INPUTS_PER_TX) {
       // The others have to settle first, or are not worth their fee.
-      this.#spendable = smallest.length;
-      this.#spendableSompi = sum(smallest);
+      this.#spendable = suitable.length;
+      this.#spendableSompi = sum(suitable);
     }
+    const smallest = this.#options.leaveHalf ? withinHalf(suitable, this.#spendableSompi) : suitable;
     const now = { notes: this.#notes, spendable: this.#spendable, spendableSompi: this.#spendableSompi, smallest };
     const amount = this.#splits ? amountToSplit(now) : amountToMerge(now, this.#hold);
     if (amount === undefined) throw new NothingToDoError(t(this.#splits ? 'noncustodial.noSpendableToSplit' : 'noncustodial.fewerThanThree'));

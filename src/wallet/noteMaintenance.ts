@@ -112,7 +112,7 @@ async function maintainNotes(options: () => MaintenanceOptions, left: AbortSigna
   const merge = async ({ status, token, network, getSeed }: MaintenanceOptions) => {
     const { address, note_count: notes = 0 } = status!;
     const change = { seed: await getSeed(), network, address: address!, spendableSompi: spendableSompi(status), notes };
-    await consolidateNotes(change, { service: paymentService(token), maxRounds: 1 });
+    await consolidateNotes(change, { service: paymentService(token), maxRounds: 1, leaveHalf: true });
     if (left.aborted) return;
     setStored(walletKey(LAST_RUN, token), String(clock.now()));
     failures = { token, count: 0, at: 0 };

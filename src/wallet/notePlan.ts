@@ -34,6 +34,12 @@ export function amountToMerge({ notes, spendable, spendableSompi, smallest }: No
   return inOne(smallest.slice(0, count));
 }
 
+/** Those that hold no more than half of the money together. */
+export function withinHalf(smallest: readonly bigint[], spendableSompi: bigint): readonly bigint[] {
+  const tooMany = smallest.findIndex((_, index) => 2n * sum(smallest.slice(0, index + 1)) > spendableSompi);
+  return tooMany < 0 ? smallest : smallest.slice(0, tooMany);
+}
+
 /** Makes two of the smallest note, or of the smallest few where it is too small. Nothing when all are. */
 export function amountToSplit({ smallest }: NotesNow): bigint | undefined {
   if (smallest[0] && smallest[0] >= SPLITTABLE_SOMPI) return inTwo(smallest.slice(0, 1));

@@ -3,14 +3,17 @@ import { useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
+import '../../i18n/en/additions';
 import '../../i18n/en/tools';
 import '../../i18n/en/status';
 import { useT } from '../../i18n/translate';
+import { sompiText } from '../../ledger/amounts';
+import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { Button } from '../../ui/Button';
 import { Hint } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
 import { Pair, Pairs } from '../../ui/Pairs';
-import { changeNotes } from '../../wallet/changeNotes';
+import { changeNotes, highestFee } from '../../wallet/changeNotes';
 import { spendableSompi } from '../../wallet/statusAmounts';
 import { isCustodialRefusal } from './custodial';
 
@@ -25,6 +28,7 @@ export function WalletMaintenance({ status, onRefresh, busy, onBusy }: WalletMai
   const t = useT();
   const [said, say] = useState<{ good?: string; bad?: string }>({});
   const notes = status?.note_count;
+  const canMerge = status?.synced === true && notes !== undefined && notes >= 2;
 
   async function merge(): Promise<void> {
     const token = activeWalletToken();
@@ -50,22 +54,21 @@ export function WalletMaintenance({ status, onRefresh, busy, onBusy }: WalletMai
       <section className="stack">
         <Pairs>
           <Pair look="lead" label={t('walletMaintenance.title')}>
-            <span>
-              <bdi className="num">{t('walletMaintenance.notesCount', { n: notes ?? '—' })}</bdi>
-            </span>
+            <span className="num">{notes ?? '—'}</span>
           </Pair>
         </Pairs>
         <p className="quiet">{t('walletMaintenance.intro')}</p>
       </section>
       <section className="doing stack">
         <Hint tone="warn">{t('walletMaintenance.warning')}</Hint>
+        {canMerge && <Hint tone="warn">{t('noteCost.before', { fee: sompiText(highestFee(Math.min(notes, MAX_INPUTS_PER_TX), 1)) })}</Hint>}
         {said.good && <Notice role="status">{said.good}</Notice>}
         {said.bad && (
           <Notice tone="bad" role="alert">
             {said.bad}
           </Notice>
         )}
-        <Button busy={busy} disabled={!status?.synced || (notes ?? 0) < 2} onClick={() => void merge()}>
+        <Button busy={busy} disabled={!canMerge} onClick={() => void merge()}>
           {t(busy ? 'walletMaintenance.combining' : 'walletMaintenance.consolidateOnce')}
         </Button>
       </section>
