@@ -142,6 +142,7 @@ test('a post waits for a name, and goes nowhere when none is given', async ({ ph
   await button(phone, 'Turn on chat').click();
   await say(phone, 'Half a thought');
   await phone.getByRole('heading', { name: 'Choose a chat name' }).waitFor();
+  expect(await button(phone, 'Save & post').isDisabled()).toBe(true); // nobody is called "anon" who has not asked for it
   await phone.keyboard.press('Escape');
   expect(await phone.getByLabel('Message Global').inputValue()).toBe('Half a thought');
   await button(phone, 'Your profile').click();

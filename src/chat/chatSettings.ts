@@ -2,7 +2,7 @@
 import { clock } from '../platform/clock';
 import { getStored, storeOrRemove } from '../platform/storage';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
-import { CLOCK_TOLERANCE_S, cutText, NAME_MAX } from './events';
+import { ABOUT_MAX, type ChatProfile, CLOCK_TOLERANCE_S, cutText, NAME_MAX } from './events';
 
 /** The room for everybody. */
 export const GLOBAL_ROOM = 'vesh-global';
@@ -27,14 +27,18 @@ export const setChatEnabled = (on: boolean) => consent.set(on || undefined);
 /** Also when another tab turns it on or off. */
 export const onChatEnabled = consent.subscribe;
 
-const name = text('nickname');
-export const nickname = name.get;
-export const setNickname = (value: string) => name.set(cutText(value.trim(), NAME_MAX));
-
 export const { get: storedRelay, set: setRelayUrl } = text('relay');
-/** Published in the own profile. */
-export const { get: myVeshAddress, set: setMyVeshAddress } = text('veshaddr');
-export const { get: chatBio, set: setChatBio } = text('bio');
+
+const [ownName, ownAddress, ownBio] = [text('nickname'), text('veshaddr'), text('bio')];
+export const nickname = ownName.get;
+export const myVeshAddress = ownAddress.get;
+export const chatBio = ownBio.get;
+/** The own profile, as everybody is to see it. */
+export function keepProfile({ name = '', vesh = '', about = '' }: ChatProfile): void {
+  ownName.set(cutText(name.trim(), NAME_MAX));
+  ownAddress.set(vesh);
+  ownBio.set(cutText(about.trim(), ABOUT_MAX));
+}
 
 const room = text('room');
 export const currentRoom = () => room.get() || GLOBAL_ROOM;

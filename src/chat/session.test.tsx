@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { testNetwork } from '../../localnet/testNetwork';
 import { loadSentDms } from '../stores/sentDms';
-import { addSeenWraps, lastSeen, setNickname, setRelayUrl } from './chatSettings';
+import { addSeenWraps, keepProfile, lastSeen, myVeshAddress, nickname, setRelayUrl } from './chatSettings';
 import { loadRoomEvents, resumePoint } from './chatStore';
 import { chatPubkey } from './ownKey';
 import { ChatSession } from './session';
@@ -57,11 +57,11 @@ async function open(): Promise<void> {
 beforeEach(async () => {
   chatInPage();
   setRelayUrl(address);
-  setNickname('Ann');
   rooms += 1;
   localStorage.setItem('device_seed_default', String(rooms).padStart(64, '5'));
   localStorage.setItem('vesh_chat_room_v1', `vesh-test-${rooms}`); // a new one for each test
   await open();
+  session.saveProfile({ name: 'Ann' });
   stranger = new Stranger();
 });
 afterEach(async () => {
@@ -131,14 +131,14 @@ test('a refused note is signed anew, one that may have arrived goes out as it wa
 });
 
 test('the first post waits for a name; where it goes is settled by then', async () => {
-  setNickname('');
+  keepProfile({});
   const { room } = session;
   await inRoom('My first');
   session.dropWaiting();
   await session.postWaiting();
   expect([shown(), drafts.get(room)]).toEqual([[], 'My first']);
 
-  setNickname('');
+  keepProfile({});
   session.close();
   await open();
   await session.send();
@@ -146,6 +146,34 @@ test('the first post waits for a name; where it goes is settled by then', async 
   await session.postWaiting();
   await vi.waitFor(async () => expect((await loadRoomEvents(room)).map(({ content }) => content)).toEqual(['My first']));
   expect([shown(), drafts.get(room)]).toEqual([[], '']);
+});
+
+test('a name stays with its key, and everybody hears of it', async () => {
+  const [ann, vesh] = [session.me, `vesh:${'q'.repeat(64)}`];
+  (await stranger.relay).close();
+  await control('relay', { trouble: 'away' });
+  await vi.waitFor(() => expect(session.connection).not.toBe('live'));
+  await new Promise((resolve) => setTimeout(resolve, 1_000)); // of two profiles within a second, either may count
+  session.saveProfile({ name: 'Anna', vesh });
+  await control('relay', { trouble: null });
+  session.reconnect();
+  stranger = new Stranger();
+  const heard: string[] = [];
+  (await stranger.relay).subscribe([{ kinds: [0], authors: [ann] }], { onevent: ({ content }) => heard.push(content) });
+  await vi.waitFor(() => expect(heard.at(-1)).toContain('Anna'));
+
+  // Another wallet is not tied to this one by its name and address.
+  const seed = localStorage.getItem('device_seed_default')!;
+  session.close();
+  localStorage.setItem('device_seed_default', seed.replaceAll('5', '6'));
+  await open();
+  expect([session.me === ann, nickname(), myVeshAddress()]).toEqual([false, '', '']);
+
+  session.close();
+  localStorage.setItem('device_seed_default', seed);
+  await open();
+  session.askForProfiles();
+  await vi.waitFor(() => expect([nickname(), myVeshAddress()]).toEqual(['Anna', vesh]));
 });
 
 test('a date to come silences nobody', async () => {

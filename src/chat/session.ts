@@ -4,17 +4,17 @@ import { activeWalletToken } from '../connection/walletTokens';
 import { rootSeed } from '../custody/deviceSeeds';
 import { clock } from '../platform/clock';
 import {
+  chatBio,
   currentRoom,
+  keepProfile,
   lastSeen,
   markSeen,
   mutedKeys,
+  myVeshAddress,
   nickname,
   onMuted,
   pushRecentRoom,
-  setChatBio,
   setCurrentRoom,
-  setMyVeshAddress,
-  setNickname,
 } from './chatSettings';
 import {
   beginUse,
@@ -29,10 +29,9 @@ import {
 import { type AckOutcome, ChatClient, type ChatConnectionState } from './client';
 import { DirectMessages, type DmEntry } from './directMessages';
 import {
-  ABOUT_MAX,
   type ChatEvent,
+  type ChatProfile,
   CLOCK_TOLERANCE_S,
-  cutText,
   type EventRef,
   firstTag,
   KIND_GIFT_WRAP,
@@ -103,6 +102,8 @@ export class ChatSession {
   #olderAskedAt = -Infinity;
   #loadingEarlier: Promise<void> | undefined;
   #skippedName = false;
+  /** The profile was changed while there was no connection. */
+  #owesProfile = false;
   #chipRooms: readonly string[] = [];
   #closed = true;
 
@@ -260,8 +261,8 @@ export class ChatSession {
   }
 
   askForProfiles(): void {
-    const authors = new Set([...this.notes().map(({ pubkey }) => pubkey), ...mutedKeys()]);
-    this.#client.requestProfiles([...authors].filter((key) => !this.people.hasProfile(key)));
+    const authors = new Set([this.me, ...this.notes().map(({ pubkey }) => pubkey), ...mutedKeys()]);
+    this.#client.requestProfiles([...authors].filter((key) => key && !this.people.hasProfile(key)));
   }
 
   /** From the database, and when that has no more, from the relay. Scrolling asks for it again and again. */
@@ -319,14 +320,20 @@ export class ChatSession {
     this.#changed();
   }
 
-  saveProfile(fields: { name: string; address: string; about: string }): void {
-    const [address, about] = [fields.address.trim(), cutText(fields.about.trim(), ABOUT_MAX)];
-    setNickname(fields.name);
-    setMyVeshAddress(address);
-    setChatBio(about);
-    // Kept on this device in any case; the next change is published again.
-    this.#publishSigned(KIND_PROFILE, [], profileContent(nickname(), address, about)).catch(() => {});
+  saveProfile(profile: ChatProfile): void {
+    keepProfile(profile);
+    this.#owesProfile = true;
+    void this.#publishProfile();
     this.#changed();
+  }
+
+  async #publishProfile(): Promise<void> {
+    try {
+      await this.#publishSigned(KIND_PROFILE, [], profileContent(nickname(), myVeshAddress(), chatBio()));
+      this.#owesProfile = false;
+    } catch {
+      // The next connection tries again: until then everybody sees the old name.
+    }
   }
 
   /** A note that the relay may have goes out as it was; another one is signed anew. */
@@ -456,6 +463,8 @@ export class ChatSession {
       this.me = pubkey_hex;
       this.dms.me = pubkey_hex;
       setChatPubkey(pubkey_hex);
+      // The name on this device is another wallet's: nobody would see it beside what this one posts.
+      if (!this.people.personOf(pubkey_hex).firstName && !this.#owesProfile) keepProfile({});
       void this.#followDms();
     } catch {
       this.error = 'engine';
@@ -474,6 +483,7 @@ export class ChatSession {
       this.#isCaughtUp = false;
       this.peek(this.#chipRooms);
       void this.#followDms();
+      if (this.#owesProfile) void this.#publishProfile();
     }
     this.#changed();
   }
@@ -497,12 +507,18 @@ export class ChatSession {
   }
 
   #take(event: ChatEvent): void {
-    if (event.kind === KIND_PROFILE) this.people.takeProfile(event);
+    if (event.kind === KIND_PROFILE) this.#takeProfile(event);
     else if (event.kind === KIND_REACTION) this.#takeReaction(event);
     else if (event.kind === KIND_GIFT_WRAP) this.dms.receive(event);
     else if (event.kind === KIND_NOTE) this.#takeNote(event);
     else return;
     this.#changed();
+  }
+
+  #takeProfile(event: ChatEvent): void {
+    this.people.takeProfile(event);
+    // This wallet may have got its name on another device.
+    if (event.pubkey === this.me && !this.#owesProfile) keepProfile(this.people.personOf(this.me));
   }
 
   #takeReaction({ tags, content, pubkey }: ChatEvent): void {
