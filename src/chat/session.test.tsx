@@ -112,6 +112,16 @@ test('direct messages, read by both clients', async () => {
   await vi.waitFor(() => expect(session.conversation(stranger.pubkey).map(({ content }) => content)).toEqual(['Psst', 'Yes?']));
 });
 
+test('another wallet chosen in another tab does not speak here, for as long as a payment keeps this page open', async () => {
+  const { me } = session;
+  localStorage.setItem('device_seed_another', '5eed'.repeat(16));
+  localStorage.setItem('wallet_token', 'another');
+  await inRoom('Still me');
+  await vi.waitFor(() => expect([state('Still me'), session.notes()]).toEqual([undefined, [expect.objectContaining({ pubkey: me })]]));
+  await stranger.whisper('And you hear me?');
+  await vi.waitFor(() => expect(session.conversation(stranger.pubkey)).toMatchObject([{ content: 'And you hear me?' }]));
+});
+
 test('a refused note is signed anew, one that may have arrived goes out as it was', async () => {
   await control('relay', { trouble: 'refuse' });
   await inRoom('Once');

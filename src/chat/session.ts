@@ -64,8 +64,11 @@ export class ChatSession {
   room = currentRoom();
   view: ChatView = { kind: 'room' };
   connection: ChatConnectionState = 'offline';
+  /** Whose chat this is. Another tab may choose another wallet, and this page waits for a payment before it follows. */
+  readonly #token = activeWalletToken();
+  readonly #seed = () => rootSeed(this.#token ?? 'default');
   /** Without a key on this device the rooms can only be read. */
-  readonly hasSeed = rootSeed() !== '';
+  readonly hasSeed = this.#seed() !== '';
   /** The own public key, "" until it is known. */
   me = '';
   busy = false;
@@ -81,8 +84,8 @@ export class ChatSession {
   readonly peeked = new Map<string, number>();
   readonly people = new People();
   readonly dms = new DirectMessages({
-    token: activeWalletToken() ?? '',
-    seed: rootSeed,
+    token: this.#token ?? '',
+    seed: this.#seed,
     isClosed: () => this.#closed,
     onChange: () => this.#changed(),
   });
@@ -373,7 +376,7 @@ export class ChatSession {
   }
 
   async #publishSigned(kind: number, tags: Tags, content: string): Promise<void> {
-    const json = await signAs(rootSeed(), 0, kind, tags, content);
+    const json = await signAs(this.#seed(), 0, kind, tags, content);
     this.#client.publish(json);
     this.#take(JSON.parse(json) as ChatEvent);
   }
@@ -381,7 +384,7 @@ export class ChatSession {
   /** Answers whether it was signed and stands in the list. */
   async #sendNote(post: Post): Promise<boolean> {
     return this.#sending(async () => {
-      const json = await signAs(rootSeed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
+      const json = await signAs(this.#seed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
       const event = JSON.parse(json) as ChatEvent;
       const unsent: UnsentNote = { json, event, post, state: 'sending', unclear: false };
       unsentNotes.set(event.id, unsent);
@@ -458,7 +461,7 @@ export class ChatSession {
   async #identify(): Promise<void> {
     try {
       const engine = await ensureChatEngine();
-      const { pubkey_hex } = await engine.chatIdentity(rootSeed(), 0);
+      const { pubkey_hex } = await engine.chatIdentity(this.#seed(), 0);
       if (this.#closed) return;
       this.me = pubkey_hex;
       this.dms.me = pubkey_hex;
