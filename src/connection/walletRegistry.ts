@@ -8,7 +8,7 @@ import { hideWallet, removedWalletTokens } from './removedWallets';
 import { announceWallets, onWalletsChange } from './walletChanges';
 import { normalizeBase } from './walletdBase';
 import { noteUsedTokens } from './unusedTokens';
-import { activeWalletToken, isWalletToken, newWalletToken, setActiveWalletToken } from './walletTokens';
+import { activeWalletToken, isWalletToken, setActiveWalletToken, unusedWalletToken } from './walletTokens';
 
 export interface WalletRegistryEntry {
   token: string;
@@ -72,7 +72,7 @@ export function saveWallets(wallets: Wallets): void {
 
 /** A new wallet on the wallet service in use; gives its token. */
 export function createWallet(select = true): string {
-  const token = newWalletToken();
+  const token = unusedWalletToken();
   const wallets = registry.get();
   saveWallets([...wallets, { token, label: defaultLabel(nextWalletNumber(wallets)) }]);
   if (select) setActiveWalletToken(token);

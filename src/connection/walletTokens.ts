@@ -16,7 +16,7 @@ export function activeWalletToken(): string | undefined {
 export function ensureWalletToken(): string {
   const token = activeWalletToken();
   if (token) return token;
-  const made = newWalletToken();
+  const made = unusedWalletToken();
   setActiveWalletToken(made);
   return made;
 }
@@ -55,8 +55,11 @@ export function forgetActiveWalletToken(): void {
 }
 
 /** Fails without a cryptographic source: a token that can be guessed shows the wallet to strangers. */
-export function newWalletToken(): string {
-  const token = secretHex(16);
+export const newWalletToken = () => secretHex(16);
+
+/** For a wallet that is still to be made, or brought back. */
+export function unusedWalletToken(): string {
+  const token = newWalletToken();
   noteUnusedToken(token);
   return token;
 }

@@ -4,7 +4,7 @@ import { getStored, removeStored, setStored, storedKeys } from '../platform/stor
 import type { AddressKey } from './deviceSeeds';
 import { MNEMONIC, putKey, removeClearKey } from './keyStorage';
 import { isValidMnemonic } from './signer';
-import { appLockShut, changeKeys, readKeys } from './vault';
+import { appLockShut, changeKeys, dropVaultMnemonic, readKeys } from './vault';
 
 /** "" when there is none, or when it cannot be read while the app is locked. */
 export function getDeviceMnemonic(): string {
@@ -27,9 +27,11 @@ export async function setDeviceMnemonic(mnemonic: string): Promise<boolean> {
   }
 }
 
-/** The one in the clear; `dropVaultMnemonic` removes the sealed one. */
-export function removeDeviceMnemonic(): void {
+/** Accounts of the next one are counted anew: whoever restores it elsewhere finds them in order. */
+export async function removeDeviceMnemonic(): Promise<void> {
   removeClearKey(MNEMONIC);
+  removeStored(HIGHEST);
+  await dropVaultMnemonic();
 }
 
 /**
@@ -89,11 +91,6 @@ export function nextAccountIndex(): number {
   let account = highestAccount() + 1;
   while (isTaken(account)) account += 1;
   return account;
-}
-
-/** Gives back an account whose wallet could not be made. */
-export function releaseAccountIndex(account: number): void {
-  if (account === highestAccount() && !isTaken(account)) setStored(HIGHEST, String(account - 1));
 }
 
 const isTaken = (account: number) => listWallets().some(({ token }) => getWalletAccount(token) === account);

@@ -6,7 +6,7 @@ import {
   getDeviceMnemonic,
   getWalletAccount,
   nextAccountIndex,
-  releaseAccountIndex,
+  removeDeviceMnemonic,
   rememberWalletAccount,
   setDeviceMnemonic,
   setWalletAccount,
@@ -134,7 +134,7 @@ test('a typed phrase becomes the one of this device unless there is another', as
   expect(getWalletAccount(A)).toBeUndefined();
 });
 
-test('account numbers are given out once, and taken back when nobody got one', () => {
+test('account numbers are given out once, and anew for another phrase', async () => {
   expect(nextAccountIndex()).toBe(0);
   upsertWallet(A);
   upsertWallet(B);
@@ -143,13 +143,11 @@ test('account numbers are given out once, and taken back when nobody got one', (
   storage.removeItem('account_high_water');
   expect(nextAccountIndex()).toBe(2);
   setWalletAccount(B, 3);
-  releaseAccountIndex(3);
-  expect(nextAccountIndex()).toBe(4);
   removeWallet(B);
   expect(nextAccountIndex()).toBe(4);
-  releaseAccountIndex(2);
-  releaseAccountIndex(3);
-  expect(nextAccountIndex()).toBe(3);
+  removeWallet(A);
+  await removeDeviceMnemonic();
+  expect(nextAccountIndex()).toBe(0);
 });
 
 test('birthdays: the address keeps the earliest, the wallet the latest word', () => {

@@ -1,14 +1,13 @@
 // Further accounts of this device's recovery phrase, each a wallet of its own.
 import { walletdApi } from '../connection/endpoints';
-import { createWallet, listWallets, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { listWallets, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { newWalletToken } from '../connection/walletTokens';
 import { ForeignAddressError } from '../connection/walletdErrors';
 import {
-  clearWalletAccount,
   getDeviceMnemonic,
   getWalletAccount,
   hasDeviceMnemonic,
   nextAccountIndex,
-  releaseAccountIndex,
   rememberWalletAccount,
 } from '../custody/accounts';
 import { pendingBackups } from '../custody/backupPending';
@@ -16,13 +15,12 @@ import { setBirthday, tokenBirthday } from '../custody/birthdays';
 import { isMnemonicSeed, networkOfAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex } from '../custody/signer';
-import { changeKeysUnlessLocked, dropVaultWallet, readKeys } from '../custody/vault';
+import { changeKeysUnlessLocked, readKeys } from '../custody/vault';
 import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { birthdayOfNewWallet, makingWallet } from './makingWallet';
-import { wipeWalletState } from './walletWipe';
 
 const ADD_MS = 45_000;
 
@@ -55,18 +53,21 @@ function scanFrom(tip: number): number {
   return Math.min(tip, ...ofPhrase.map(({ token }) => tokenBirthday(token)));
 }
 
-/** The accounts that a backup lists. Gives those that could not be added. */
-export async function restoreExtraAccounts(seed: string, accounts: readonly number[], birthday: number): Promise<number[]> {
-  if (!isMnemonicSeed(seed)) return [];
-  const failed: number[] = [];
-  for (const account of accounts) {
+/** The accounts that a backup lists, the lowest first. Gives those that could not be added. */
+export async function restoreExtraAccounts(seed: string, accounts: readonly number[], birthday: number): Promise<readonly number[]> {
+  return isMnemonicSeed(seed) ? makingWallet(() => restoreAccounts(seed, accounts, birthday), { waits: true }) : [];
+}
+
+/** It ends with the first failure: adding one by hand goes on after the highest that was ever here. */
+async function restoreAccounts(phrase: string, accounts: readonly number[], birthday: number): Promise<readonly number[]> {
+  for (const [place, account] of accounts.entries()) {
     try {
-      if (account > 0 && !isHeld(await accountSeedHex(seed, account))) await makeAccountWallet({ phrase: seed, account, birthday });
+      if (!isHeld(await accountSeedHex(phrase, account))) await makeAccountWallet({ phrase, account, birthday });
     } catch {
-      failed.push(account);
+      return accounts.slice(place);
     }
   }
-  return failed;
+  return [];
 }
 
 /** By its key: the wallets here may be accounts of another phrase. */
@@ -82,27 +83,17 @@ interface AccountWallet {
   timeoutMs?: number;
 }
 
-/** Gives its token, or leaves nothing behind. */
+/** Gives its token. Before the service has taken it nothing of it is here, as the page may end while that thinks. */
 async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: AccountWallet): Promise<string> {
   const seed = await accountSeedHex(phrase, account);
-  const key = await fvkHex(seed);
-  const token = createWallet(false);
-  try {
-    await changeKeysUnlessLocked((keys) => putKey(keys, token, seed)).catch((error: unknown) => {
-      throw new Error(t('addAccountWallet.errStore'), { cause: error });
-    });
-    const { address } = await walletdApi.watch(key, birthday, token, timeoutMs);
-    if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new ForeignAddressError();
-    setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
-    await rememberWalletAccount(token, phrase, { keyHex: seed, account });
-    upsertWallet(token, address);
-    return token;
-  } catch (error) {
-    clearWalletAccount(token);
-    releaseAccountIndex(account);
-    await wipeWalletState(token);
-    await dropVaultWallet(token);
-    removeWallet(token);
-    throw error;
-  }
+  const token = newWalletToken();
+  const { address } = await walletdApi.watch(await fvkHex(seed), birthday, token, timeoutMs);
+  if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new ForeignAddressError();
+  await changeKeysUnlessLocked((keys) => putKey(keys, token, seed)).catch((error: unknown) => {
+    throw new Error(t('addAccountWallet.errStore'), { cause: error });
+  });
+  setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
+  upsertWallet(token, address);
+  await rememberWalletAccount(token, phrase, { keyHex: seed, account });
+  return token;
 }

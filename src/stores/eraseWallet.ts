@@ -7,7 +7,7 @@ import { getBackupPending } from '../custody/backupPending';
 import { findSeedForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { ensureSigner } from '../custody/signer';
-import { AppLocked, appLockShut, changeKeysUnlessLocked, dropVaultMnemonic, dropVaultWallet, hasUnreadKeys, readKeys } from '../custody/vault';
+import { AppLocked, appLockShut, changeKeysUnlessLocked, dropVaultWallet, hasUnreadKeys, readKeys } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
 import { wipeWalletState } from './walletWipe';
 import { loadViewKey } from './watchOnly';
@@ -27,10 +27,7 @@ export async function eraseWallet(token: string): Promise<void> {
   const others = listWallets();
   const next = others.find(({ address }) => address) ?? others[0]; // rather than one that was never made
   // The phrase goes with its last account, and never with a wallet that was none.
-  if (isAccount && others.every((other) => getWalletAccount(other.token) === undefined)) {
-    removeDeviceMnemonic();
-    await dropVaultMnemonic();
-  }
+  if (isAccount && others.every((other) => getWalletAccount(other.token) === undefined)) await removeDeviceMnemonic();
   if (next) selectWallet(next.token);
   await wiped;
 }

@@ -7,10 +7,11 @@ import { withLock } from '../platform/lock';
 
 /**
  * Wallets come to this device one at a time, or two tabs would take the phrase or the account from each other. Whoever is
- * second hears of it: a service may take three minutes for the first.
+ * second hears of it, unless he `waits`: a service may take three minutes for the first.
  */
-export function makingWallet<Result>(work: () => Promise<Result>): Promise<Result> {
-  return withLock('new-wallet', work, () => Promise.reject(new Error(t('onboard.beingMade'))));
+export function makingWallet<Result>(work: () => Promise<Result>, { waits = false } = {}): Promise<Result> {
+  const refuse = () => Promise.reject<Result>(new Error(t('onboard.beingMade')));
+  return withLock('new-wallet', work, waits ? undefined : refuse);
 }
 
 /** The DAA score of now: a wallet that is made now has no coins from before. */

@@ -15,6 +15,7 @@ import { deriveFast } from '../custody/testStorage';
 import { enableAppLock, lockAppLock, readKeys, unlockAppLock } from '../custody/vault';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { addDeviceAccount, canAddAccount, restoreExtraAccounts } from './accountWallets';
+import { eraseWallet } from './eraseWallet';
 import { bringWalletBack, createWalletHere, mendCreations } from './newWallets';
 
 const VESH = 100_000_000n;
@@ -82,6 +83,26 @@ describe('a wallet brings back every sompi', () => {
     expect(nextAccountIndex()).toBe(4);
   });
 
+  test('and those that a service had no time for come back when they are added, one after the other', async () => {
+    const phrase = newPhrase();
+    await bringWalletBack(phrase, 0, 'mainnet');
+    const restoring = restoreExtraAccounts(phrase, [1, 2, 3], 0);
+    await expect(addDeviceAccount()).rejects.toThrow('is making a wallet'); // the page would be loaded again meanwhile
+    expect(await restoring).toEqual([]);
+
+    const other = newPhrase();
+    localStorage.clear();
+    setWalletdBase(`${network.browser}/daemon`);
+    await bringWalletBack(other, 0, 'mainnet');
+    const { watch } = walletdApi;
+    const watching = vi.spyOn(walletdApi, 'watch').mockImplementation((...asked) => {
+      return watching.mock.calls.length === 2 ? Promise.reject(new Error('Too busy.')) : watch(...asked);
+    });
+    const missing = await restoreExtraAccounts(other, [1, 2, 3], 0);
+    for (const _ of missing) await addDeviceAccount();
+    expect(listWallets().map(({ address }) => address)).toEqual([0, 1, 2, 3].map((n) => accountOf(other, n)));
+  });
+
   test('beside the accounts of another phrase', async () => {
     await bringWalletBack(newPhrase(), 0, 'mainnet');
     await addDeviceAccount();
@@ -101,6 +122,29 @@ describe('a wallet brings back every sompi', () => {
     expect(await found()).toMatchObject({ sompi: VESH });
     expect(earliestBirthday()).toBe(1); // goes to a service that has lost the wallet
   });
+});
+
+test('a page that ends while it adds an account leaves nothing of it', async () => {
+  await bringWalletBack(newPhrase(), 0, 'mainnet');
+  const before = Object.entries(localStorage);
+  const { fetch } = globalThis;
+  let left: unknown;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) => {
+    if (new Request(url, options).url.endsWith('/watch')) left = Object.entries(localStorage);
+    return fetch(url, options);
+  });
+  await addDeviceAccount();
+  expect(left).toEqual(before);
+});
+
+test('the first further account of a new phrase is its second, whatever accounts a former phrase had', async () => {
+  await bringWalletBack(newPhrase(), 0, 'mainnet');
+  await addDeviceAccount();
+  for (const { token } of listWallets()) await eraseWallet(token);
+  const { phrase } = await createWalletHere('mainnet');
+  clearBackupPending(activeWalletToken()!);
+  await addDeviceAccount();
+  expect(await found()).toMatchObject({ address: accountOf(phrase, 1) });
 });
 
 test('from the moment its key is stored, the phrase of a new wallet is asked for at the next start', async () => {

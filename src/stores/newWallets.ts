@@ -10,7 +10,6 @@ import {
   clearWalletAccount,
   getWalletAccount,
   hasDeviceMnemonic,
-  releaseAccountIndex,
   rememberWalletAccount,
   removeDeviceMnemonic,
   setWalletAccount,
@@ -20,7 +19,7 @@ import { setBirthday, tokenBirthday } from '../custody/birthdays';
 import { forgetDeviceSeed, getDeviceSeed, isMnemonicSeed, searchDevice, storeDeviceSeed } from '../custody/deviceSeeds';
 import { belongsTo, isSame, MNEMONIC, putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex, newWalletMnemonic } from '../custody/signer';
-import { AppLocked, appLockShut, changeKeys, changeKeysUnlessLocked, dropVaultMnemonic, hasUnreadKeys, readKeys } from '../custody/vault';
+import { AppLocked, appLockShut, changeKeys, changeKeysUnlessLocked, hasUnreadKeys, readKeys } from '../custody/vault';
 import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { t } from '../i18n/translate';
@@ -78,13 +77,9 @@ async function undoCreation(token: string, isTold: boolean): Promise<void> {
     removeWallet(token);
     if (activeWalletToken() === token) forgetActiveWalletToken();
   }
-  if (isOfDevice && !isShared) {
-    removeDeviceMnemonic();
-    await dropVaultMnemonic();
-  }
+  if (isOfDevice && !isShared) await removeDeviceMnemonic();
   await forgetDeviceSeed(token);
   clearWalletAccount(token);
-  if (isOfDevice) releaseAccountIndex(0);
   clearBackupPending(token);
 }
 

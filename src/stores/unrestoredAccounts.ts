@@ -3,15 +3,29 @@
 import { useSyncExternalStore } from 'react';
 import { listOf, storedValue } from '../platform/storedValue';
 
-const unrestored = storedValue<readonly number[]>({
+type Accounts = readonly number[];
+
+const unrestored = storedValue<Accounts>({
   key: 'wallets_not_restored',
   read: (stored) => listOf(stored).filter((account) => typeof account === 'number'),
 });
 
-export function setUnrestoredAccounts(accounts: readonly number[]): void {
+/** This page is still adding them. */
+let isRestoring = false;
+const NONE: Accounts = [];
+
+export function setUnrestoredAccounts(accounts: Accounts): void {
   unrestored.set(accounts.length > 0 ? accounts : undefined);
 }
 
-export function useUnrestoredAccounts(): readonly number[] {
-  return useSyncExternalStore(unrestored.subscribe, unrestored.get);
+/** `restore` gives those that could not be added. Should the page end before that, all of them are named at the next start. */
+export async function restoringAccounts(accounts: Accounts, restore: () => Promise<Accounts>): Promise<void> {
+  isRestoring = true;
+  setUnrestoredAccounts(accounts);
+  const missing = await restore().finally(() => (isRestoring = false));
+  setUnrestoredAccounts(missing);
+}
+
+export function useUnrestoredAccounts(): Accounts {
+  return useSyncExternalStore(unrestored.subscribe, () => (isRestoring ? NONE : unrestored.get()));
 }

@@ -37,6 +37,17 @@ test('a wallet is watched, and becomes the current one', async () => {
   expect(loadViewKey()).toBe('');
 });
 
+test('a page that ends while the service thinks leaves no empty wallet in the list', async () => {
+  const { watch } = walletdApi;
+  const listed = listWallets();
+  vi.spyOn(walletdApi, 'watch').mockImplementation((...asked) => {
+    expect([listWallets(), activeWalletToken()]).toEqual([listed, before]);
+    return watch(...asked);
+  });
+  await addWatchOnlyWallet(friend.fvk);
+  expect(listWallets()).toHaveLength(listed.length + 1);
+});
+
 test('a start that lies ahead of the chain is not believed: the wallet would look empty', async () => {
   const watch = vi.spyOn(walletdApi, 'watch');
   await addWatchOnlyWallet(friend.fvk, 50_000_000);
@@ -55,7 +66,7 @@ test.for([
   if (foreign) vi.spyOn(walletdApi, 'watch').mockResolvedValue({ address: new TestWallet('').address });
   if (inBrowser) plugBrowserWallet({ isOn: () => true } as BrowserWallet);
   sessionStorage.setItem('parked', 'link');
-  const stored = () => Object.entries(localStorage).filter(([item]) => item !== 'wallets_removed_v1');
+  const stored = () => Object.entries(localStorage);
   const earlier = stored();
 
   await expect(addWatchOnlyWallet(key())).rejects.toThrow(reason);

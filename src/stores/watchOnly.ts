@@ -2,9 +2,9 @@
 import { browserWallet } from '../connection/browserWallet';
 import { walletdApi } from '../connection/endpoints';
 import { walletdBase } from '../connection/walletdBase';
-import { createWallet, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { noteUsedTokens } from '../connection/unusedTokens';
-import { activeWalletToken, walletKey } from '../connection/walletTokens';
+import { activeWalletToken, newWalletToken, walletKey } from '../connection/walletTokens';
 import { ForeignAddressError } from '../connection/walletdErrors';
 import { setBirthday } from '../custody/birthdays';
 import { getDeviceSeed } from '../custody/deviceSeeds';
@@ -48,25 +48,19 @@ export async function addWatchOnlyWallet(text: string, birthday = 0): Promise<st
   // The engine in this browser finds its wallet by the seed.
   if (browserWallet()?.isOn()) throw new Error(t('browserEngine.notInBrowser'));
 
-  const token = createWallet(false);
-  try {
-    const { daa_score: tip = 0 } = await walletdApi.status(token);
-    // A day behind may be the service's fault. Of a start that no wallet can have yet, nothing is believed: from there on
-    // it would look empty.
-    const start = tip > 0 && birthday > tip + DAY_DAA ? 0 : birthday;
-    storeViewKey(key, token);
-    const { address } = await walletdApi.watch(key, start, token);
-    // Whoever pays this wallet would pay a stranger.
-    if (!own.includes(address)) throw new ForeignAddressError();
-    setBirthday(start, address, token);
-    upsertWallet(token, address, walletdBase());
-    selectWallet(token);
-    return address;
-  } catch (error) {
-    await (await import('./walletWipe')).wipeWalletState(token);
-    removeWallet(token);
-    throw error;
-  }
+  const token = newWalletToken();
+  const { daa_score: tip = 0 } = await walletdApi.status(token);
+  // A day behind may be the service's fault. Of a start that no wallet can have yet, nothing is believed: from there on
+  // it would look empty.
+  const start = tip > 0 && birthday > tip + DAY_DAA ? 0 : birthday;
+  const { address } = await walletdApi.watch(key, start, token);
+  // Whoever pays this wallet would pay a stranger.
+  if (!own.includes(address)) throw new ForeignAddressError();
+  storeViewKey(key, token);
+  setBirthday(start, address, token);
+  upsertWallet(token, address, walletdBase());
+  selectWallet(token);
+  return address;
 }
 
 /** The address of the wallet that a viewing key sees. */

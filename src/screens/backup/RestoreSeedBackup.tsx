@@ -25,7 +25,7 @@ export function RestoreSeedBackup({ onBack }: { onBack: () => void }) {
   const [path, setPath] = useState('');
   const [passphrase, setPassphrase] = useState('');
   /** Accounts that could not be added, once restored. */
-  const [missing, setMissing] = useState<number[]>();
+  const [missing, setMissing] = useState<readonly number[]>();
   const { busy, error, run, refuse } = useTask();
 
   async function pick(picked: File | undefined): Promise<void> {
@@ -110,7 +110,7 @@ export function RestoreSeedBackup({ onBack }: { onBack: () => void }) {
 }
 
 /** Gives the accounts that could not be added. */
-async function restoreBackup(backup: string, passphrase: string): Promise<number[]> {
+async function restoreBackup(backup: string, passphrase: string): Promise<readonly number[]> {
   const { seedHex: restored, birthday, accountList, network } = await readBackupFile(backup, passphrase);
   const address = cachedStatus()?.address;
   const key = address ? await resolveKeyForAddress(restored, address) : undefined;

@@ -119,7 +119,9 @@ test('a restore that breaks off leaves the wallet its own key', async () => {
 });
 
 test('accounts that could not be added are named, though the wallet has taken the place of the screen', async () => {
+  let whileRestoring: string | null = null;
   await bringWalletBack(new TestWallet('').phrase, 0, 'mainnet');
+  await accountWallets.addDeviceAccount();
   const backup = await backUp('correct horse');
   localStorage.clear();
   connect();
@@ -127,6 +129,8 @@ test('accounts that could not be added are named, though the wallet has taken th
   const { rerender } = await renderPage(<RestoreFromFile status={undefined} onBack={() => {}} onImported={onImported} />);
   vi.spyOn(accountWallets, 'restoreExtraAccounts').mockImplementation(async () => {
     await rerender(<WalletNotices hasWallet={undefined} />);
+    expect(document.querySelector('[role=alert]')).toBeNull();
+    whileRestoring = localStorage.getItem('wallets_not_restored');
     return [2, 5];
   });
   await fill('textarea', backup);
@@ -134,6 +138,7 @@ test('accounts that could not be added are named, though the wallet has taken th
   await submit();
   await imported();
   expect(document.body.textContent).toContain('these linked accounts could not be added: 3, 6.');
+  expect(whileRestoring).toBe('[1]'); // what a page would name that ended there
   await happen(() => document.querySelector<HTMLElement>('[role=alert] button')!.click());
   expect(document.querySelector('[role=alert]')).toBeNull();
 });

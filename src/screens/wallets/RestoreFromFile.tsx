@@ -9,7 +9,7 @@ import { useT } from '../../i18n/translate';
 import { isDesktop } from '../../platform/platformKind';
 import { restoreExtraAccounts } from '../../stores/accountWallets';
 import { bringWalletBack } from '../../stores/newWallets';
-import { setUnrestoredAccounts } from '../../stores/unrestoredAccounts';
+import { restoringAccounts } from '../../stores/unrestoredAccounts';
 import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
 import { ErrorText, Field, Hint, TextArea, TextField } from '../../ui/Field';
@@ -53,7 +53,7 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
     const { seedHex: seed, birthday, accountList } = await readBackupFile(backup.text, passphrase);
     await bringWalletBack(seed, birthday, statusNetwork(status));
     // The wallet is there by now, and takes the place of this screen: it says what is missing.
-    setUnrestoredAccounts(await restoreExtraAccounts(seed, accountList, birthday));
+    await restoringAccounts(accountList, () => restoreExtraAccounts(seed, accountList, birthday));
     onImported();
   }
   function submit(event: FormEvent): void {
