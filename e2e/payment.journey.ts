@@ -82,7 +82,6 @@ test('a payment that does not fit into one transaction goes out whole once the n
   await importWallet(page, payer.phrase, '200');
 
   await order(page, shop.address, '190');
-  await button(page, 'Confirm & send').click();
   await button(page, 'Consolidate first').click();
   await page.getByRole('radio', { name: '1', exact: true }).click();
   await button(page, 'Combine').click();

@@ -1,7 +1,7 @@
 // One payment, from the user's order to the broadcast. The wallet service prepares it; this device checks what was
 // prepared and signs it. Only the viewing key and the signatures leave the device.
 import type { AlreadySent, HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../connection/serviceRecords';
-import { AlreadySentError, RefusedError } from '../connection/walletdErrors';
+import { AlreadySentError, messageOf, RefusedError } from '../connection/walletdErrors';
 import { activeWalletToken } from '../connection/walletTokens';
 import { addressFromSeed, fvkHex, type PaymentSignatures, paymentTraces } from '../custody/signer';
 import '../i18n/en/additions';
@@ -166,6 +166,11 @@ export function aheadMatches(ahead: AheadPrepare | undefined, payment: WantedPay
   if ((knownRequestId(payment) ?? ahead.rid) !== ahead.rid) return false;
   return ahead.finishedAt === undefined || ageMs(ahead.finishedAt) < AHEAD_REUSE_MS;
 }
+
+/** Why a payment was not prepared: it takes more notes than one transaction spends. */
+export const isTooLarge = (error: unknown) => /needs more than.*input notes|send in smaller chunks/is.test(messageOf(error));
+/** Or all notes together do not suffice. */
+export const lacksFunds = (error: unknown) => /insufficient matured funds/i.test(messageOf(error));
 
 /** Without the seed. */
 const orderOf = ({ to, amountSompi, feeSompi, memo, multi, id }: WantedPayment): WantedPayment => ({ to, amountSompi, feeSompi, memo, multi, id });
@@ -414,8 +419,7 @@ class Sending {
     if (this.parts.length === 0 && this.stage !== 'submit' && !this.#request.retry) clearUnknownSubmit(this.#request.rid);
     const text = error instanceof Error ? error.message : String(error);
     if (this.parts.length > 0) return new PartialSendError(text, [...this.parts], error);
-    const tooManyNotes = /needs more than.*input notes|send in smaller chunks/is.test(text);
-    return !this.#payment.multi && tooManyNotes ? new FragmentedWalletError(t('noncustodial.nothingSent'), { cause: error }) : error;
+    return !this.#payment.multi && isTooLarge(error) ? new FragmentedWalletError(t('noncustodial.nothingSent'), { cause: error }) : error;
   }
 
   #tell(stage: SendStage, more: Partial<SendProgress> = {}): void {

@@ -120,7 +120,7 @@ export function PartsNote({ running, inParts }: PartsNoteProps) {
   return (
     inParts && (
       <Hint tone="warn">
-        <RichText of="send.chooseSafely" />
+        {t('noncustodial.fragmentedDefault')} <RichText of="send.chooseSafely" />
       </Hint>
     )
   );

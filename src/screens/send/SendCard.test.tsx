@@ -44,6 +44,12 @@ const field = (label: string) => {
   const { htmlFor } = [...document.querySelectorAll('label')].find((one) => one.textContent === label)!;
   return document.getElementById(htmlFor) as HTMLInputElement;
 };
+const type = (label: string, text: string) =>
+  happen(() => {
+    const one = field(label);
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(one), 'value')!.set!.call(one, text);
+    one.dispatchEvent(new Event('input', { bubbles: true }));
+  });
 /** The page is drawn anew only between two looks. */
 async function until(holds: () => boolean): Promise<void> {
   while (!holds()) await happen(() => new Promise((wake) => setTimeout(wake, 20)));
@@ -94,14 +100,31 @@ test('a wallet without its key is unlocked with its phrase', async () => {
   await until(() => page().includes('Enter your recovery phrase once'));
   const phrase = field('Recovery phrase · unlocks signing');
   expect(document.activeElement).toBe(phrase);
-  await happen(() => {
-    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(phrase, ann.phrase);
-    phrase.dispatchEvent(new Event('input', { bubbles: true }));
-  });
+  await type('Recovery phrase · unlocks signing', ann.phrase);
   await press('Review payment');
   await press('Confirm & send');
   await until(() => loadLocalTxs().length > 0);
   expect(getDeviceSeed()).toBe(ann.phrase);
+});
+
+test('what takes several transactions is reviewed with all their fees, and goes out as soon as it is confirmed', async () => {
+  await storeDeviceSeed(ann.phrase, ann.token);
+  await control('pay', { to: ann.address, amounts: Array<string>(100).fill('100000000') });
+  await control('blocks', { count: 1_000 });
+  await ann.until(({ spendable_tv }) => Number(spendable_tv) === 200);
+  await open(`${ben.address}?amount=199.5`);
+  await press('Review payment');
+  await until(() => page().includes('Not enough funds: 200 spendable, need 200.18'));
+  await type('Amount', '150');
+  await press('Review payment');
+  await until(() => page().includes('Send in parts anyway'));
+  await press('Back');
+  await press('Max');
+  await press('Review payment');
+  expect(page()).toContain('Total≤ 200 VESH');
+  await press('Send in parts anyway');
+  await until(() => loadLocalTxs().length === 3);
+  expect(loadLocalTxs().reduce((spent, { spentTv }) => spent + spentTv, 0)).toBeCloseTo(200, 8);
 });
 
 test('a payment that stops half-way leaves the rest in the form', async () => {
@@ -111,7 +134,6 @@ test('a payment that stops half-way leaves the rest in the form', async () => {
   await ann.until(({ spendable_tv }) => Number(spendable_tv) === 200);
   await open(`${ben.address}?amount=190`);
   await press('Review payment');
-  await press('Confirm & send');
   await until(() => page().includes('Send in parts anyway'));
   await control('trouble', { route: '/submit', delayMs: 1 });
   await control('trouble', { route: '/submit', status: 409, body: { error: 'rejected transaction' } });
@@ -144,15 +166,10 @@ test('a payment that runs on behind the app lock is shown to whoever comes back,
 
 test('a payment link is read in the field, and an address with a wrong letter goes no further', async () => {
   await open();
-  const type = (text: string) =>
-    happen(() => {
-      Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(field('Recipient'), text);
-      field('Recipient').dispatchEvent(new Event('input', { bubbles: true }));
-    });
-  await type(`${ben.address}?amount=2.5`);
+  await type('Recipient', `${ben.address}?amount=2.5`);
   expect([field('Recipient').value, field('Amount').value]).toEqual([ben.address, '2.5']);
   await until(() => !button('Review payment').disabled && button('Save as contact') !== undefined);
-  await type(ben.address.replace(/.$/, (last) => (last === 'q' ? 'p' : 'q')));
+  await type('Recipient', ben.address.replace(/.$/, (last) => (last === 'q' ? 'p' : 'q')));
   await until(() => page().includes("doesn't look like a vesh: address"));
   expect([button('Review payment').disabled, button('Save as contact')]).toEqual([true, undefined]);
 });

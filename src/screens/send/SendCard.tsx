@@ -22,6 +22,7 @@ import { Sheet } from '../../ui/Sheet';
 import { useToast } from '../../ui/Toasts';
 import { forgetPayment, type PaymentUnderWay, type Review, type SendOutcome, sentAtOnce, usePayment } from '../../wallet/paymentUnderWay';
 import { goesOnInParts, startPayment } from '../../wallet/payments';
+import { isTooLarge, lacksFunds } from '../../wallet/pipeline';
 import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
 import { ConfirmKeys, MayHaveArrived, PartsNote, PaymentFacts, SentBefore } from './ConfirmPayment';
 import { SeedTextArea } from '../../ui/SeedTextArea';
@@ -50,7 +51,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const payment = usePayment(token);
   const [form, setForm] = useState(() => startOf(prefillTo, token, payment));
   const [reviewed, setReview] = useState<Review>();
-  /** The payment that does not fit into one transaction. */
+  /** The payment, by its key, that does not fit into one transaction. */
   const [tooLarge, setTooLarge] = useState('');
   /** The recovery phrase, once it is asked for. */
   const [seed, setSeed] = useState<string>();
@@ -70,10 +71,10 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const error = payment?.outcome && payment.outcome.end !== 'sent' ? payment.outcome.message : '';
   const formId = useId();
   const isRead = useIsAddress(form.to, statusNetwork(status));
-  const view = sendView(form, status, outflow, isRead === false);
+  const view = sendView(form, status, outflow, { isMistyped: isRead === false, tooLarge });
   const payer = token && status?.address ? { token, address: status.address, network: statusNetwork(status) } : undefined;
   const typed = useTyped(view.order && payer && { order: view.order, payer });
-  const takeAhead = useAhead(running || inParts ? undefined : (review ?? typed));
+  const takeAhead = useAhead(running || (review && goesOnInParts(review.order)) ? undefined : (review ?? typed), learn);
 
   useEffect(() => {
     if (prefillTo !== undefined) onPrefillConsumed();
@@ -90,6 +91,14 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     setReview(outcome.end === 'fragmented' || outcome.end === 'ask' ? payment?.review : undefined);
     if (outcome.end === 'fragmented') setTooLarge(sendKeyOf(order));
   }
+  /** Whether the payment fits into one transaction is known once it was prepared. */
+  function learn(key: string, refusal?: unknown): void {
+    if (refusal === undefined) return setTooLarge('');
+    const isTooMuch = reviewed !== undefined && reviewed.order.amountSompi > view.most;
+    if (!isTooLarge(refusal) && !(isTooMuch && lacksFunds(refusal))) return;
+    setTooLarge(key);
+    if (isTooMuch) setReview(undefined); // the form says what it lacks
+  }
   const clearError = () => forgetPayment(token);
   async function openReview(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -98,6 +107,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     // The field says what is wrong with it. A signer that cannot load says so when it is to sign.
     if (!isRead && !(await isAddress(order.to, payer.network).catch(() => true))) return;
     clearError();
+    if (view.inParts) setTooLarge(sendKeyOf(order));
     setReview({ order, payer, at: clock.now() });
   }
   function pay(): void {
@@ -179,7 +189,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
         {alert}
         {ask && <MayHaveArrived payments={ask.payments} />}
         <PartsNote {...state} />
-        <PaymentFacts order={order} fee={fee} noteCount={status?.note_count} />
+        <PaymentFacts order={order} fee={fee} noteCount={inParts ? undefined : status?.note_count} />
         {seedPrompt}
       </div>
       {isMerging && status && (

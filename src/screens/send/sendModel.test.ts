@@ -74,7 +74,7 @@ test.for<[form: Partial<SendForm>, notes: number, summary: object]>([
 });
 
 test('in parts, each one pays a fee', () => {
-  expect(feeRange(undefined, 100, true)).toMatchObject({ from: 6_000_000n, upTo: 73_735_800n });
+  expect(feeRange(undefined, 100, true)).toMatchObject({ from: 6_000_000n, upTo: 64_899_000n });
 });
 
 test('a payment text says the whole payment', () => {

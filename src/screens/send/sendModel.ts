@@ -6,7 +6,7 @@ import { normalizeAmountInput, sompiText, toSompi, typedSompi } from '../../ledg
 import { feeForInputs, MAX_INPUTS_PER_TX, MIN_FEE_SOMPI } from '../../ledger/fees';
 import { isVeshAddress, MEMO_MAX_BYTES, parsePaymentUri, truncateUtf8 } from '../../stores/paymentText';
 import type { SendDraft } from '../../stores/sendDraft';
-import type { WantedPayment } from '../../stores/unknownSubmits';
+import { sendKeyOf, type WantedPayment } from '../../stores/unknownSubmits';
 import type { FeeLimit } from '../../wallet/pipeline';
 import { canSpendNow } from '../../wallet/presentStatus';
 import { maturingCoins, spendableCoins } from '../../wallet/statusAmounts';
@@ -36,6 +36,8 @@ export interface SendView {
   budget: bigint;
   maturing: bigint;
   fee: FeeRange;
+  /** It is taken to need more than one transaction. */
+  inParts: boolean;
   /** Everything that can be spent, less the highest fee. */
   most: bigint;
   isOverBudget: boolean;
@@ -52,14 +54,30 @@ export interface Message {
   values?: MessageValues;
 }
 
-/** `outflowTv`: whole coins that are on their way out. `isMistyped`: the address has a wrong checksum. */
-export function sendView(form: SendForm, status: WalletStatus | undefined, outflowTv: number, isMistyped = false): SendView {
+interface SendFacts {
+  /** The address has a wrong checksum. */
+  isMistyped?: boolean;
+  /** The payment, by its key, that is known not to fit into one transaction. */
+  tooLarge?: string;
+}
+
+/** `outflowTv`: whole coins that are on their way out. */
+export function sendView(
+  form: SendForm,
+  status: WalletStatus | undefined,
+  outflowTv: number,
+  { isMistyped = false, tooLarge }: SendFacts = {},
+): SendView {
   const [to, amount, customFee] = [form.to.trim(), typedSompi(form.amount), typedSompi(form.fee)];
   const budget = toSompi(spendableCoins(status)) - toSompi(outflowTv);
   const feeSompi = customFee > 0n ? Number(customFee) : undefined;
   const notes = status?.note_count ?? 0;
-  const fee = feeRange(feeSompi, notes);
-  const feeForAll = feeRange(feeSompi, notes, notes > MAX_INPUTS_PER_TX);
+  const wanted = { to, amountSompi: amount, feeSompi, memo: form.memo.trim() };
+  const most = larger(budget - feeRange(feeSompi, notes, notes > MAX_INPUTS_PER_TX).upTo, 0n);
+  // Only the wallet service knows what each note holds. One transaction can pay everything if all other notes are dust.
+  const isEverything = notes > MAX_INPUTS_PER_TX && amount > 0n && amount === most;
+  const inParts = isEverything || sendKeyOf(wanted) === tooLarge;
+  const fee = feeRange(feeSompi, notes, inParts);
   const isOverBudget = amount > 0n && amount + fee.upTo > budget;
   const notReady = notReadyMessage(status);
   const hasAddress = isVeshAddress(to) && !isMistyped;
@@ -71,10 +89,11 @@ export function sendView(form: SendForm, status: WalletStatus | undefined, outfl
     budget: larger(budget, 0n),
     maturing: toSompi(maturingCoins(status)),
     fee,
-    most: larger(budget - feeForAll.upTo, 0n),
+    inParts,
+    most,
     isOverBudget,
     notReady,
-    order: isComplete && !notReady ? { to, amountSompi: amount, feeSompi, memo: form.memo.trim() } : undefined,
+    order: isComplete && !notReady ? wanted : undefined,
     isWaiting: isComplete && notReady !== undefined && isMainnet(status),
   };
 }
@@ -83,14 +102,15 @@ const larger = (one: bigint, other: bigint) => (one > other ? one : other);
 const isMainnet = (status: WalletStatus | undefined) => (status?.network ?? 'mainnet') === 'mainnet';
 
 /**
- * One transaction spends no more notes than it can hold; while nobody knows how many there are, that many. In parts,
- * each of them pays a fee.
+ * One transaction spends no more notes than it can hold; while nobody knows how many there are, that many. In parts, each
+ * of them pays a fee, and all but the last are full.
  */
 export function feeRange(customSompi = 0, notes = 0, inParts = false): FeeRange {
-  const most = feeForInputs(Math.min(notes || MAX_INPUTS_PER_TX, MAX_INPUTS_PER_TX));
-  const parts = inParts ? Math.max(2, Math.ceil(notes / MAX_INPUTS_PER_TX)) : 1;
-  const each = BigInt(Math.max(customSompi, most));
-  const upTo = BigInt(parts) * each;
+  const feeFor = (count: number) => BigInt(Math.max(customSompi, feeForInputs(Math.min(count, MAX_INPUTS_PER_TX))));
+  const each = feeFor(notes || MAX_INPUTS_PER_TX);
+  const full = inParts ? Math.max(1, Math.ceil(notes / MAX_INPUTS_PER_TX) - 1) : 0;
+  const last = notes > full * MAX_INPUTS_PER_TX ? feeFor(notes - full * MAX_INPUTS_PER_TX) : each;
+  const upTo = BigInt(full) * each + last;
   return {
     from: BigInt((inParts ? 2 : 1) * Math.max(customSompi, MIN_FEE_SOMPI)),
     upTo,

@@ -8,14 +8,29 @@ import { type AheadPrepare, aheadMatches } from '../../wallet/pipeline';
 
 type Ordered = Pick<Review, 'order' | 'payer'>;
 
-/** Has a payment prepared while the user reads. Gives the function that takes the result, once. */
-export function useAhead(payment: Ordered | undefined): () => AheadPrepare | undefined {
+/**
+ * Has a payment prepared while the user reads. Gives the function that takes the result, once. `onAnswer` is told the
+ * payment's key, and why it was not prepared.
+ */
+export function useAhead(payment: Ordered | undefined, onAnswer: (key: string, refusal?: unknown) => void): () => AheadPrepare | undefined {
   const ahead = useRef<AheadPrepare>(undefined);
+  const tell = useRef(onAnswer);
+  useEffect(() => void (tell.current = onAnswer));
   useEffect(() => {
-    if (!payment || aheadMatches(ahead.current, payment.order)) return undefined;
+    if (!payment) return undefined;
     const closed = new AbortController();
-    void prepareAhead(payment.order, payment.payer, closed.signal).then((prepared) => {
-      if (prepared) ahead.current = prepared;
+    const known = aheadMatches(ahead.current, payment.order) ? ahead.current : undefined;
+    void Promise.resolve(known ?? prepareAhead(payment.order, payment.payer, closed.signal)).then((prepared) => {
+      if (!prepared) return;
+      ahead.current = prepared;
+      const { key, promise } = prepared;
+      promise.then(
+        () => closed.signal.aborted || tell.current(key),
+        (refusal: unknown) => {
+          if (ahead.current === prepared) ahead.current = undefined; // asked anew next time
+          if (!closed.signal.aborted) tell.current(key, refusal);
+        },
+      );
     });
     return () => closed.abort();
   }, [payment]);
