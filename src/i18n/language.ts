@@ -1,5 +1,6 @@
 // Which language the app speaks: chosen by the user, else the device's.
 import { clock } from '../platform/clock';
+import { takeNewRelease } from '../platform/newRelease';
 import { getStored, setStored } from '../platform/storage';
 import {
   catalogFiles,
@@ -51,7 +52,9 @@ export function detectLanguage(): string {
 /** The user's choice. */
 export async function setLanguage(wanted: string): Promise<void> {
   const code = knownLanguages.some((language) => language.code === wanted) ? wanted : 'en';
-  if (await switchLanguage(code)) setStored('lang', code);
+  if (!(await switchLanguage(code))) return;
+  setStored('lang', code);
+  if (fileOf(code) && !hasCatalog(code)) await takeNewRelease();
 }
 
 let switches = 0;

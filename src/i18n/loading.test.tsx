@@ -88,5 +88,5 @@ test('a catalog that could not be had is asked for again at the next switch, and
   await happen(() => language.setLanguage('en'));
   expect(document.documentElement.dir).toBe('ltr');
   await happen(() => language.setLanguage('ar'));
-  expect(fetched).toHaveLength(2); // the failure and the catalog
+  expect(fetched).toEqual(['/assets/ar.json', '/', '/assets/ar.json']); // the failure, whether there is a new release, and the catalog
 });

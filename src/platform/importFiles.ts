@@ -2,7 +2,7 @@
 // again for a module that it could not fetch once. So the files are fetched before, and a part of the app that was first
 // wanted without a network opens as soon as there is one.
 
-const fetched = new Map<string, Promise<unknown>>();
+const fetched = new Map<string, Promise<boolean>>();
 
 export async function __vitePreload<Module>(load: () => Promise<Module>, files: readonly string[] = []): Promise<Module> {
   await Promise.all(files.map((file) => fetchOnce(`/${file}`)));
@@ -12,18 +12,23 @@ export async function __vitePreload<Module>(load: () => Promise<Module>, files: 
 async function fetchOnce(url: string): Promise<void> {
   // The entry page names its own.
   if (!fetched.has(url) && document.querySelector(`[src="${url}"], [href="${url}"]`)) return;
-  if (!fetched.has(url)) fetched.set(url, url.endsWith('.css') ? addStyles(url) : fetchScript(url));
-  try {
-    await fetched.get(url);
-  } catch {
-    fetched.delete(url);
-    throw new DOMException(`Failed to fetch dynamically imported module: ${url}`, 'NetworkError');
-  }
+  if (!fetched.has(url)) fetched.set(url, fetchFile(url));
+  const isThere = await fetched.get(url)!.catch(() => undefined);
+  if (isThere) return;
+  fetched.delete(url);
+  throw new DOMException(`Failed to fetch dynamically imported module: ${url}`, isThere === false ? 'NotFoundError' : 'NetworkError');
 }
 
-/** Into the browser's cache. What the server no longer has is left to the import, and so is what a shell brings along. */
-async function fetchScript(url: string): Promise<void> {
-  if (location.protocol.startsWith('http')) await (await fetch(url)).arrayBuffer();
+/** Into the browser's cache. False: the server no longer has it; some then answer with the start page. */
+async function fetchFile(url: string): Promise<boolean> {
+  // A shell brings its files along.
+  if (location.protocol.startsWith('http')) {
+    const answer = await fetch(url);
+    await answer.arrayBuffer();
+    if (!answer.ok || answer.headers.get('Content-Type')?.includes('text/html')) return false;
+  }
+  if (url.endsWith('.css')) await addStyles(url);
+  return true;
 }
 
 function addStyles(url: string): Promise<unknown> {

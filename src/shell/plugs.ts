@@ -2,10 +2,13 @@
 import { forgetChatPubkey } from '../chat/ownKey';
 import { plugBrowserWallet } from '../connection/browserWallet';
 import { walletInBrowser } from '../engine/sync/mode';
+import { plugReload } from '../platform/newRelease';
 import { onStoredChange } from '../platform/storage';
+import { reloadWhenIdle } from '../stores/engineBusy';
 import { plugForget } from '../stores/forgetters';
 
 export function plugIn(): void {
+  plugReload(reloadWhenIdle);
   plugBrowserWallet(walletInBrowser);
   plugForget(async (wallet) => (await import('../chat/forgetMessages')).forgetMessages(wallet));
   // Each wallet has a chat key of its own.

@@ -46,9 +46,10 @@ async function install(): Promise<void> {
   await worker.skipWaiting();
 }
 
+/** The release before stays until the next one comes: a page of it may go on for as long as somebody uses it. */
 async function activate(): Promise<void> {
   const old = (await caches.keys()).filter((name) => name !== CACHE && name !== FLAGS);
-  await Promise.all(old.map((name) => caches.delete(name)));
+  await Promise.all(old.slice(0, -1).map((name) => caches.delete(name)));
   await worker.clients.claim();
 }
 
@@ -58,7 +59,8 @@ function answerTo(event: FetchEvent): Promise<Response> | undefined {
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== worker.location.origin || isPrivateApi(pathname)) return undefined;
   if (request.mode === 'navigate') return page(event, pathname);
-  if (pathname.startsWith('/assets/') || SHELL.includes(pathname)) return file(event);
+  // A page that asks for the start page wants to know what the server has now.
+  if (pathname.startsWith('/assets/') || (pathname !== '/' && SHELL.includes(pathname))) return file(event);
   return undefined;
 }
 
@@ -78,7 +80,7 @@ async function page(event: FetchEvent, path: string): Promise<Response> {
 }
 
 async function file(event: FetchEvent): Promise<Response> {
-  const kept = await (await caches.open(CACHE)).match(event.request);
+  const kept = (await (await caches.open(CACHE)).match(event.request)) ?? (await caches.match(event.request));
   if (kept) return kept;
   const answer = await fetch(event.request);
   // Some servers answer with the start page when a file is missing.

@@ -10,20 +10,43 @@ function pageWith(controller: object | null): () => void {
   return () => void workers.dispatchEvent(new Event('controllerchange'));
 }
 
-test('a new release reloads the page once, and not during a payment', async () => {
+/** What the server gives as its start page. */
+function serverHas(entry: string): void {
+  vi.stubGlobal('fetch', async () => new Response(`<script type="module" src="/assets/${entry}.js"></script>`));
+}
+
+test('a new release reloads the page, but not during a payment nor with a text in a field', async () => {
   const time = new TestClock();
   const reload = vi.fn<() => void>();
   const release = pageWith({});
+  serverHas('new');
   followReleases(reload);
   setEngineBusy(true);
   release();
   await time.pass(60_000);
   expect(reload).not.toHaveBeenCalled();
+
+  document.body.innerHTML = '<textarea>abandon</textarea>';
   setEngineBusy(false);
-  await time.pass(1_000);
-  release();
+  await time.pass(60_000);
+  expect(reload).not.toHaveBeenCalled();
+
+  document.body.innerHTML = '';
   await time.pass(60_000);
   expect(reload).toHaveBeenCalledOnce();
+});
+
+test('a page that came from the new release already stays', async () => {
+  const time = new TestClock();
+  const reload = vi.fn<() => void>();
+  const release = pageWith({});
+  serverHas('this');
+  document.head.innerHTML = '<script type="module" src="/assets/this.js"></script>';
+  followReleases(reload);
+  release();
+  await time.pass(60_000);
+  document.head.innerHTML = '';
+  expect(reload).not.toHaveBeenCalled();
 });
 
 test('the first installation reloads nothing', async () => {

@@ -1,20 +1,33 @@
 // The page's side of the service worker.
 import { keepCatalogOffline } from '../i18n/language';
 import { clock } from '../platform/clock';
-import { engineIdle } from '../stores/engineBusy';
+import { newRelease } from '../platform/newRelease';
+import { engineBusy } from '../stores/engineBusy';
 
 const REGISTER_AFTER_MS = 3_000;
+const ASK_AGAIN_MS = 1_000;
 
 const workers = () => (isSecureContext ? (navigator.serviceWorker as ServiceWorkerContainer | undefined) : undefined);
 
 /**
- * A new release takes the page over by a reload, but never in the middle of a payment. To be called first of all: it may
- * come while the app still starts.
+ * A new release takes the page over by a reload, but takes nothing from the user. To be called first of all: it may come
+ * while the app still starts.
  */
 export function followReleases(reload = () => location.reload()): void {
   // The first installation is no other release.
   if (!workers()?.controller) return;
-  workers()!.addEventListener('controllerchange', () => void engineIdle().then(reload), { once: true });
+  workers()!.addEventListener('controllerchange', async () => {
+    // A page that was opened since is the new one already.
+    if (!(await newRelease())) return;
+    while (engineBusy() || isInUse()) await clock.sleep(ASK_AGAIN_MS);
+    reload();
+  });
+}
+
+/** Something stands there that would be gone: a text, a dialog, a phrase that is being written down or asked for. */
+function isInUse(): boolean {
+  const fields = document.querySelectorAll<HTMLInputElement>('input:not([type="checkbox"], [type="radio"]), textarea');
+  return [...fields].some(({ value }) => value) || document.querySelector('[role="dialog"], [role="radiogroup"], .words') !== null;
 }
 
 /**

@@ -1,6 +1,7 @@
 // Screens that are loaded when they are first shown, or ahead of that once the page has time.
 import { type ComponentType, lazy, useState } from 'react';
 import { clock } from '../platform/clock';
+import { takeNewRelease } from '../platform/newRelease';
 
 const ASK_AGAIN_MS = 1_000;
 const loads: (() => Promise<unknown>)[] = [];
@@ -12,7 +13,7 @@ const loads: (() => Promise<unknown>)[] = [];
 export function later<Props extends object>(load: () => Promise<ComponentType<Props>>, { ahead = true } = {}) {
   let loaded: ComponentType<Props> | undefined;
   const fetch = async () => ({ default: (loaded ??= await load()) });
-  const Lazy = lazy(() => onceThereIsANetwork(fetch)) as ComponentType<Props>;
+  const Lazy = lazy(() => onceThereIsANetwork(fetch).catch(orTakeNewRelease)) as ComponentType<Props>;
   if (ahead) loads.push(fetch);
   function Later(props: Props) {
     const [Screen] = useState(() => loaded ?? Lazy); // the same for as long as it stands, or its state would be lost
@@ -25,6 +26,11 @@ export function later<Props extends object>(load: () => Promise<ComponentType<Pr
 export function extra<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   const nothing: ComponentType<Props> = () => null;
   return lazy(async () => ({ default: await onceThereIsANetwork(load).catch(() => nothing) })) as ComponentType<Props>;
+}
+
+async function orTakeNewRelease(error: unknown): Promise<never> {
+  await takeNewRelease();
+  throw error;
 }
 
 /** React would never ask again for what it could not have once. */
