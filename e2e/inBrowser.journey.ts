@@ -28,7 +28,7 @@ function askedOfOthers(context: BrowserContext): string[] {
 
 async function getCoins(page: Page): Promise<void> {
   await button(page, 'Receive VESH').click();
-  const address = (await page.getByRole('dialog').locator('.address').innerText()).replaceAll(/\s/g, '');
+  const address = await page.getByRole('dialog').locator('.address').innerText();
   await button(page, 'Close').click();
   const other = await page.context().newPage();
   await other.goto(coins);

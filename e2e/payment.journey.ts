@@ -10,7 +10,7 @@ const { browser, control } = await openNetwork();
 /** In sompi. */
 async function fund(page: Page, ...amounts: string[]): Promise<void> {
   await button(page, 'Receive VESH').click();
-  const to = (await page.getByRole('dialog').locator('.address').innerText()).replaceAll(/\s/g, '');
+  const to = await page.getByRole('dialog').locator('.address').innerText();
   await button(page, 'Close').click();
   await control('pay', { to, amounts });
   await control('blocks', { count: 1_000 });
