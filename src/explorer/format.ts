@@ -28,9 +28,9 @@ export function formatCoins(sompi: Figure | undefined): string {
   const digits = Number.isInteger(sompi) ? BigInt(sompi!).toString() : String(sompi);
   if (!/^\d+$/.test(digits)) return MISSING_VALUE;
   const padded = digits.padStart(SOMPI_DIGITS + 1, '0');
-  const part = padded.slice(-SOMPI_DIGITS).replace(/0+$/, '');
-  const whole = BigInt(padded.slice(0, -SOMPI_DIGITS)).toLocaleString();
-  return part ? `${whole}.${part.slice(0, 2)}` : whole;
+  const part = padded.slice(-SOMPI_DIGITS).replace(/0+$/, '').slice(0, 2);
+  const coins = Number(`${padded.slice(0, -SOMPI_DIGITS)}.${part}`);
+  return coins.toLocaleString(undefined, { minimumFractionDigits: part.length });
 }
 
 const HASH_UNITS = ['H/s', 'KH/s', 'MH/s', 'GH/s', 'TH/s', 'PH/s', 'EH/s'];

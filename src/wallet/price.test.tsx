@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../tools/renderPage';
+import { setLanguage } from '../i18n/language';
 import { replaceClock } from '../platform/clock';
 import { settings } from '../platform/settings';
 import { TestClock } from '../platform/testClock';
@@ -134,4 +135,13 @@ test.for([
 ] as const)('%d coins at 2 dollars are %s', ([coins, text]) => {
   expect(formatUsd(coins, { usdPerVesh: 2, kasPerVesh: 0, asOf: 0 })).toBe(text);
   expect(formatUsd(coins, undefined)).toBeUndefined();
+});
+
+test('cents and thousands of dollars are written by the same rules', async () => {
+  await setLanguage('de');
+  expect([0.004, 0.3, 617.28].map((coins) => formatUsd(coins, { usdPerVesh: 2, kasPerVesh: 0, asOf: 0 }))).toEqual([
+    '<$0,01',
+    '$0,600',
+    '$1.234,56',
+  ]);
 });

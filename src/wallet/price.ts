@@ -31,12 +31,12 @@ export function usePrice(): Price {
 export function formatUsd(coins: number, price: Price): string | undefined {
   if (!price || !Number.isFinite(coins)) return undefined;
   const usd = coins * price.usdPerVesh;
-  if (usd === 0) return '$0.00';
-  if (usd > 0 && usd < 0.01) return '<$0.01';
-  if (usd < 1) return `$${usd.toFixed(3)}`;
-  const cents = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
-  return `$${formatFigure(usd, cents)}`;
+  if (usd > 0 && usd < 0.01) return `<${dollars(0.01, 2)}`;
+  return dollars(usd, usd === 0 || usd >= 1 ? 2 : 3);
 }
+
+const dollars = (usd: number, decimals: number) =>
+  `$${formatFigure(usd, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })}`;
 
 const stored = storedValue<Price>({ key: 'vesh_price_v1', read: validatePrice });
 
