@@ -36,7 +36,8 @@ export function ExportHistory({ page, askOlder, txs, words }: ExportHistoryProps
         tell: (loaded, total) => setProgress({ loaded, total }),
         incomplete: t('history.incomplete'),
       });
-      const csv = historyCsv(withSentLog(rows, txs), words);
+      // The mark in front says that this is UTF-8: without it, spreadsheets garble every memo that is not in English.
+      const csv = `\uFEFF${historyCsv(withSentLog(rows, txs), words)}`;
       const message = exportOutcomeMessage(await exportTextFile(filename, 'text/csv', csv), filename);
       if (message) toast.show('good', message);
     } catch (failure) {

@@ -141,6 +141,7 @@ test('a long history is shown and exported whole', async () => {
   expect(countRows()).toBe(50);
   await press('Export CSV');
   expect((await saved!.text()).split('\n')).toHaveLength(131);
+  expect([...new Uint8Array(await saved!.arrayBuffer()).subarray(0, 4)]).toEqual([0xef, 0xbb, 0xbf, 'k'.charCodeAt(0)]);
 
   await press('Show all transactions');
   expect(document.body.textContent).toContain('most recent 70 of 130');

@@ -25,8 +25,11 @@ function cellsOf(row: HistoryRow, words: OwnWords): string[] {
 
 const quoted = (cell: string) => `"${cell.replaceAll('"', '""')}"`;
 
-/** Anyone can send us a memo, a service can name any transaction, and a spreadsheet would run "=..." as a formula. */
-const harmless = (text: string) => (/^[=+\-@\t\r]/.test(text) ? `'${text}` : text);
+/**
+ * Anyone can send us a memo, a service can name any transaction, and a spreadsheet would run "=..." as a formula. Where
+ * people write 1,5 it begins a new cell at each semicolon.
+ */
+const harmless = (text: string) => text.replace(/(^|;)(?=[=+\-@\t\r])/g, "$1'");
 
 /** The service may name a time that no calendar has. */
 function timeOf(ms: number): string {

@@ -164,11 +164,11 @@ test('a table for spreadsheets, in which no text runs as a formula', () => {
       feeSompi: '3000000',
       memo: 'Say "hi"',
     }),
-    row('+cd', 0, { timestamp: 9e15, daaScore: 7, memo: '=HYPERLINK("x")' }),
+    row('+cd', 0, { timestamp: 9e15, daaScore: 7, memo: '=HYPERLINK("x");@A1;' }),
   ];
   expect(historyCsv(rows, words).split('\n')).toEqual([
     'kind,amount_vesh,fee_vesh,time_utc,daa_score,counterparty,memo,private_label,txid',
     '"sent","1.00000000","0.03000000","2026-01-02T00:00:00.000Z","1000","Marta Keller","Say ""hi""","Studio","AB"',
-    '"received","1.00000000","0.00000000","","7","","\'=HYPERLINK(""x"")","","\'+cd"',
+    '"received","1.00000000","0.00000000","","7","","\'=HYPERLINK(""x"");\'@A1;","","\'+cd"',
   ]);
 });
