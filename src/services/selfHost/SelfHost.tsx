@@ -238,7 +238,7 @@ function DataAndBackup({ status: { data_dir, backup_dir } }: { status: SelfHostS
         <Rows>
           <Folder name={t('selfHost.appData')} path={data_dir} open={t('selfHost.openAppData')} />
           <Folder name={t('selfHost.walletBackups')} path={backup_dir} open={t('selfHost.openBackups')} />
-          <RowButton title={t('selfHost.backUpWallet')} leads onClick={() => navigate('/')} />
+          <RowButton title={t('selfHost.backUpWallet')} leads onClick={() => navigate('/?tab=settings')} />
         </Rows>
       </div>
     </Section>
