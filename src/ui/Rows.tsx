@@ -1,6 +1,7 @@
 import ChevronDown from 'lucide-react/icons/chevron-down';
 import ChevronRight from 'lucide-react/icons/chevron-right';
 import { type ComponentProps, type ReactNode, useId, useState } from 'react';
+import { wantsStillness } from './appearance';
 import { Icon } from './Icon';
 import './Rows.css';
 
@@ -39,12 +40,17 @@ export function SettingsRow({ title, summary, defaultOpen = false, children }: S
         <Icon of={ChevronDown} />
       </button>
       {open && (
-        <div className="row-body" id={id}>
+        <div className="row-body" id={id} ref={defaultOpen ? undefined : bringUp}>
           {children}
         </div>
       )}
     </div>
   );
+}
+
+/** The last row of a page or a sheet would open below its edge, and look as if pressing it did nothing. */
+function bringUp(body: HTMLElement | null): void {
+  body?.parentElement?.scrollIntoView?.({ block: 'nearest', behavior: wantsStillness() ? 'auto' : 'smooth' });
 }
 
 /** Leads to a tab of the wallet. */
