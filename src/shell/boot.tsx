@@ -26,6 +26,7 @@ import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChosen, embeddedDebugChosen } from '../connection/phoneServiceSettings';
 import { applyStoredAppearance } from '../ui/appearance';
 import { routeOf } from '../ui/route';
+import { keepFocus } from '../ui/takeFocus';
 import { askAhead } from '../wallet/statusLoop';
 import { AppTree } from './AppTree';
 import { gateStep } from './gateModel';
@@ -69,6 +70,7 @@ export async function bootApp(): Promise<void> {
   const firstScreen = loadFirstScreen(gate).catch(() => {}); // asked for again when it is shown
   removeStored('theme'); // the app is always dark
   applyStoredAppearance();
+  keepFocus();
   await guarded(() => removeStaleQrCodes());
   await guarded(() => void navigator.storage?.persist?.().catch(() => {}));
   await startLanguage();

@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useBackHandler } from './backStack';
 import './Modal.css';
+import { type Place, placeOf, returnTo } from './takeFocus';
 
 interface ModalProps {
   /** Its name in the log. */
@@ -47,10 +48,10 @@ export function Modal({ scope, className, labelledBy, onClose, staysOnBack = fal
 }
 
 /** The top-most last. */
-const layers: { element: HTMLElement; focusBefore: Element | null }[] = [];
+const layers: { element: HTMLElement; focusBefore: Place }[] = [];
 
 function openLayer(element: HTMLElement): () => void {
-  const layer = { element, focusBefore: document.activeElement };
+  const layer = { element, focusBefore: placeOf(document.activeElement) };
   layers.push(layer);
   reachTopMostOnly();
   element.querySelector<HTMLElement>('[role="dialog"]')!.focus({ preventScroll: true });
@@ -61,7 +62,7 @@ function openLayer(element: HTMLElement): () => void {
     const above = layers[place];
     // The one above came from this one, and has nowhere else to return to.
     if (above) above.focusBefore = layer.focusBefore;
-    else if (layer.focusBefore instanceof HTMLElement) layer.focusBefore.focus({ preventScroll: true });
+    else returnTo(layer.focusBefore);
   };
 }
 
