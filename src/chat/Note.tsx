@@ -52,7 +52,7 @@ export function Note({ note, author, quote, mine, delivery, children }: NoteProp
           </span>
         )}
       </p>
-      {delivery === 'failed' && !children && <ErrorText>{t('chat.failedTap')}</ErrorText>}
+      {delivery === 'failed' && !children && <ErrorText quiet>{t('chat.failedTap')}</ErrorText>}
       {children}
     </div>
   );

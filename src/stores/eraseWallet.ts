@@ -44,9 +44,13 @@ export function changeWallet(token?: string): void {
 
 /** A wallet that was added, and never made, need not stay in the list when another one is chosen. */
 export function dropUnusedWallet(token = ''): void {
+  if (isUnusedWallet(token) && listWallets().some((wallet) => wallet.token === token)) removeWallet(token);
+}
+
+export function isUnusedWallet(token = ''): boolean {
   const known = listWallets().find((wallet) => wallet.token === token);
   const isSomebodys = known?.address || known?.base || loadViewKey(token) || getBackupPending(token);
-  if (known && !isSomebodys && !readKeys().has(token) && !hasUnreadKeys()) removeWallet(token);
+  return !isSomebodys && !readKeys().has(token) && !hasUnreadKeys();
 }
 
 /**

@@ -36,7 +36,7 @@ export function Field(props: FieldTexts & { children: (control: FieldControl) =>
       </div>
       {children({ id, ...below, ...(error ? { 'aria-invalid': true } : {}) })}
       <div id={`${id}-below`} className="field-below" aria-live="polite">
-        {error ? <ErrorText>{error}</ErrorText> : hint}
+        {error ? <ErrorText quiet>{error}</ErrorText> : hint}
       </div>
     </div>
   );
@@ -107,9 +107,10 @@ export function Hint({ tone, children }: { tone?: 'ok' | 'warn'; children: React
   );
 }
 
-export function ErrorText({ children }: { children: ReactNode }) {
+/** Read out at once; `quiet` where that is done by what lies around it. */
+export function ErrorText({ quiet = false, children }: { quiet?: boolean; children: ReactNode }) {
   return (
-    <p className="error">
+    <p className="error" role={quiet ? undefined : 'alert'}>
       <Icon of={CircleAlert} />
       <span>{children}</span>
     </p>

@@ -125,7 +125,7 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
       </section>
       <section className="stack doing">
         <div className="quiz-line" role="status">
-          {error ? <ErrorText>{error}</ErrorText> : !isComplete && <p className="note">{t('seedBackup.fillAllBlanks')}</p>}
+          {error ? <ErrorText quiet>{error}</ErrorText> : !isComplete && <p className="note">{t('seedBackup.fillAllBlanks')}</p>}
         </div>
         <Button kind="primary" busy={busy} disabled={!isComplete} onClick={confirm}>
           {t('seedBackup.confirmOpen')}

@@ -57,11 +57,7 @@ export function RescanKey({ idle, busy, foundNothing = false, onStarted }: Resca
       <Button busy={task.busy} onClick={() => setAsking(true)}>
         {task.busy ? busy : idle}
       </Button>
-      {task.error && (
-        <div role="alert">
-          <ErrorText>{task.error}</ErrorText>
-        </div>
-      )}
+      {task.error && <ErrorText>{task.error}</ErrorText>}
       {isAsking && (
         <Suspense fallback={<Opening />}>
           <RecoverHistoryDialog

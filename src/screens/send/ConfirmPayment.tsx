@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/additions';
 import '../../i18n/en/app-send';
+import { gap } from '../../i18n/gap';
 import { RichText } from '../../i18n/RichText';
 import { formatDateTime } from '../../i18n/language';
 import { t, useLanguage, useT } from '../../i18n/translate';
@@ -196,7 +197,9 @@ function WhatWillHappen({ warming }: { warming: boolean }) {
 function busyText({ stage, progress }: Running): string {
   const { part = 1, parts = 1, warmingPct } = progress ?? {};
   const text = stageText(stage, warmingPct);
-  return parts > 1 ? `${text} ${t('send.partOf', { part, parts })}` : text;
+  if (parts === 1) return text;
+  const place = t('send.partOf', { part, parts });
+  return text + gap(text, place) + place;
 }
 
 function stageText(stage: SendStage | undefined, warmingPct: number | undefined): string {

@@ -113,11 +113,7 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
   );
   return (
     <Sheet {...sheet} title={t('consolidateDialog.title')} foot={foot}>
-      {error && (
-        <div role="alert">
-          <ErrorText>{error}</ErrorText>
-        </div>
-      )}
+      {error && <ErrorText>{error}</ErrorText>}
       <p className="quiet">
         <RichText of="consolidateDialog.split" values={{ count: notes }} />
       </p>

@@ -133,7 +133,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   }
   const sheet = { scope: 'send', closeLabel: t('app.close'), onClose: close, locked: running !== undefined };
   const alert = error && (
-    <div role="alert" ref={showFromTop}>
+    <div ref={showFromTop}>
       <ErrorText>{error}</ErrorText>
     </div>
   );

@@ -25,28 +25,29 @@ const phone = (kind: string, plugin = {}) =>
 
 const SECURITY = ['App lock', 'Recovery seed', 'Anonymous sends'];
 const WALLET = ['Wallets', 'Contacts'];
+const LOOK = ['Accent colour', 'Language'];
 const [MERGING, NETWORK, FAST, TOKEN] = ['Automatic consolidation', 'Network privacy', 'Fast sync', 'Access-token field'];
 const SERVICE = [MERGING, NETWORK, TOKEN];
 const OWN_SERVICE = [MERGING, NETWORK, FAST, TOKEN];
 const END = ['Debug logs', 'Signatures', 'About Vesh'];
 test.for<[where: string, given: () => void, rows: string[]]>([
-  ['a browser', () => {}, [...SECURITY, ...WALLET, 'Wallet tools', 'Accent colour', ...SERVICE, ...END]],
+  ['a browser', () => {}, [...SECURITY, ...WALLET, 'Wallet tools', ...LOOK, ...SERVICE, ...END]],
   [
     'a wallet that runs in the browser',
     () => plugBrowserWallet({ isOn: () => true } as BrowserWallet),
-    [...SECURITY, ...WALLET, 'Wallet tools', 'Accent colour', NETWORK, ...END],
+    [...SECURITY, ...WALLET, 'Wallet tools', ...LOOK, NETWORK, ...END],
   ],
-  ['Android', () => phone('android'), [...SECURITY, ...WALLET, 'Accent colour', 'Background sync', ...OWN_SERVICE, ...END]],
-  ['iOS', () => phone('ios'), [...SECURITY, ...WALLET, 'Accent colour', ...OWN_SERVICE, ...END]],
+  ['Android', () => phone('android'), [...SECURITY, ...WALLET, ...LOOK, 'Background sync', ...OWN_SERVICE, ...END]],
+  ['iOS', () => phone('ios'), [...SECURITY, ...WALLET, ...LOOK, ...OWN_SERVICE, ...END]],
   [
     'a desktop',
     () => vi.stubGlobal('veshDesktop', {}),
-    [...SECURITY, ...WALLET, 'Security & backup', 'Wallet node', 'Accent colour', ...OWN_SERVICE, 'Debug logs', 'About Vesh'],
+    [...SECURITY, ...WALLET, 'Security & backup', 'Wallet node', ...LOOK, ...OWN_SERVICE, 'Debug logs', 'About Vesh'],
   ],
   [
     'a wallet that is only watched',
     () => storeViewKey('ab'.repeat(96)),
-    ['App lock', 'View-only wallet', ...WALLET, 'Accent colour', ...SERVICE, ...END],
+    ['App lock', 'View-only wallet', ...WALLET, ...LOOK, ...SERVICE, ...END],
   ],
 ])('the settings of %s', async ([, given, rows]) => {
   given();

@@ -17,7 +17,7 @@ import { useAccessTokenFieldShown } from '../../stores/accessTokenField';
 import { backgroundSyncAvailable } from '../../stores/backgroundSync';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';
 import { ACCENTS, currentAccent } from '../../ui/appearance';
-import { LanguageCard } from '../../ui/LanguagePicker';
+import { LanguageSetting } from '../../ui/LanguagePicker';
 import { later } from '../../ui/later';
 import { Rows, SettingsLink, SettingsRow } from '../../ui/Rows';
 import { Section } from '../../ui/Section';
@@ -105,8 +105,8 @@ export function SettingsPane({ status }: { status: WalletStatus }) {
         <Rows>
           <SettingsRow title={t('settingsPane.accentColor')} summary={ACCENTS[accent].label}>
             <AppearanceCard />
-            <LanguageCard />
           </SettingsRow>
+          <LanguageSetting />
           {backgroundSyncAvailable() && (
             <SettingsRow title={t('settingsPane.backgroundSync')}>
               <BackgroundSyncCard />

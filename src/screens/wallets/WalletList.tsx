@@ -12,8 +12,9 @@ import { Button } from '../../ui/Button';
 import { ConfirmDialog } from '../../ui/ConfirmDialog';
 import { Dialog } from '../../ui/Dialog';
 import { ErrorText, TextField } from '../../ui/Field';
+import { LinkButton } from '../../ui/LinkButton';
 import { Avatar } from '../../ui/Person';
-import { RowButton, Rows } from '../../ui/Rows';
+import { Rows } from '../../ui/Rows';
 import { useTask } from '../../ui/useTask';
 import { initialOf } from './walletInitial';
 
@@ -101,21 +102,18 @@ function WalletRow({ wallet: { token, label, address }, active, disabled, onClic
   const t = useT();
   const account = getWalletAccount(token);
   const facts = [active && t('switchWallet.active'), account !== undefined && `· ${t('switchWallet.account', { n: account + 1 })}`];
+  const verb = t(active ? 'switchWallet.rename' : 'switchWallet.switch');
   return (
-    <RowButton
-      title={label}
-      detail={address}
-      code
-      before={<Avatar>{initialOf(label)}</Avatar>}
-      className={active ? undefined : 'quiet'}
-      disabled={disabled}
-      aria-description={t(active ? 'switchWallet.rename' : 'switchWallet.switch')}
-      data-diag-private
-      onClick={onClick}
-    >
-      {' '}
-      {facts.filter(Boolean).join(' ')}
-    </RowButton>
+    <div className={active ? 'row' : 'row quiet'} data-diag-private>
+      <Avatar>{initialOf(label)}</Avatar>
+      <span>
+        {label} {facts.filter(Boolean).join(' ')}
+        {address && <small className="code">{address}</small>}
+      </span>
+      <LinkButton aria-label={`${verb}: ${label}`} disabled={disabled} onClick={onClick}>
+        {verb}
+      </LinkButton>
+    </div>
   );
 }
 
@@ -130,7 +128,8 @@ export function RenameWalletDialog({ wallet, onClose }: { wallet: WalletRegistry
   return (
     <Dialog scope="rename-wallet" title={t('renameWallet.title')} onClose={onClose}>
       <form className="stack" onSubmit={save}>
-        <TextField label={t('renameWallet.title')} value={label} onChange={setLabel} />
+        {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever comes here wants to type it */}
+        <TextField label={t('renameWallet.title')} autoFocus value={label} onChange={setLabel} />
         <Button type="submit" kind="primary" disabled={!label.trim()}>
           {t('renameWallet.save')}
         </Button>

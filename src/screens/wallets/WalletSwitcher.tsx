@@ -5,7 +5,7 @@ import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
 import { reloadWhenIdle } from '../../stores/engineBusy';
-import { changeWallet } from '../../stores/eraseWallet';
+import { changeWallet, isUnusedWallet } from '../../stores/eraseWallet';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { ErrorText } from '../../ui/Field';
@@ -30,6 +30,7 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
     reload();
   }
   function addSeparate(): void {
+    if (isUnusedWallet(active)) return onClose(); // the page behind waits for just that
     changeWallet();
     reload();
   }

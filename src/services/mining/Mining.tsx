@@ -86,11 +86,7 @@ function DirectMining() {
   return (
     <main className="page">
       {isStale && mining && <Notice tone="warn">{t('mining.stale')}</Notice>}
-      {error && open !== 'chooser' && (
-        <div role="alert">
-          <ErrorText>{error}</ErrorText>
-        </div>
-      )}
+      {error && open !== 'chooser' && <ErrorText>{error}</ErrorText>}
       <section className="stack split">
         <Heading eyebrow={t('mining.eyebrow')} title={t('mining.title')} intro={t('mining.intro')} />
         {running ? (

@@ -40,11 +40,7 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
   const installs = config ? installNames(missingComponents(setup, config), config) : [];
   const foot = (
     <>
-      {error && (
-        <div role="alert">
-          <ErrorText>{error}</ErrorText>
-        </div>
-      )}
+      {error && <ErrorText>{error}</ErrorText>}
       {installs.length > 0 && <p className="note">{t('mining.firstRunInstalls', { list: installs.join(', ') })}</p>}
       <div className="sheet-keys">
         <Button disabled={busy} onClick={onClose}>

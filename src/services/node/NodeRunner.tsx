@@ -92,11 +92,7 @@ function LocalNode() {
   return (
     <main className="page">
       {stale && <Notice tone="warn">{t('nodeRunner.stale')}</Notice>}
-      {(error || failure) && !start && (
-        <div role="alert">
-          <ErrorText>{error || failure}</ErrorText>
-        </div>
-      )}
+      {(error || failure) && !start && <ErrorText>{error || failure}</ErrorText>}
       {hasUpdate && (
         <Notice>
           <p>

@@ -69,11 +69,7 @@ export function NodeStartDialog(props: NodeStartDialogProps) {
         onChange={onPreset}
       />
       {conflicts && <ErrorText>{t('nodeStartDialog.miningConflict')}</ErrorText>}
-      {error && (
-        <div role="alert">
-          <ErrorText>{error}</ErrorText>
-        </div>
-      )}
+      {error && <ErrorText>{error}</ErrorText>}
       <Switch
         label={t('nodeStartDialog.inbound')}
         detail={t('nodeStartDialog.inboundNote', { port })}

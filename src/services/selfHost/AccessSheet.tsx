@@ -35,11 +35,7 @@ export function AccessSheet({ status, busy, error, onClose, onApply }: AccessShe
   const foot = (
     <>
       {mustStopNode && <Hint tone="warn">{t('selfHost.stopBeforeApply')}</Hint>}
-      {error && (
-        <div role="alert">
-          <ErrorText>{error}</ErrorText>
-        </div>
-      )}
+      {error && <ErrorText>{error}</ErrorText>}
       <div className="sheet-keys">
         <Button disabled={busy} onClick={onClose}>
           {t('selfHost.cancel')}

@@ -6,6 +6,7 @@ import { loadDesktopConfig, revealPath } from '../../connection/desktopConfig';
 
 import { setExplorerBase } from '../../explorer/explorerApi';
 import '../../i18n/en/pages';
+import { gap } from '../../i18n/gap';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import type { HostAccess, SelfHostStatus } from '../../platform/desktopHostMessages';
@@ -71,11 +72,7 @@ function LocalServices() {
           <h1 className="title">{t('selfHost.title')}</h1>
           <p className="note">{t('selfHost.intro')}</p>
         </header>
-        {(error || failure) && !isEditing && (
-          <div role="alert">
-            <ErrorText>{error || failure}</ErrorText>
-          </div>
-        )}
+        {(error || failure) && !isEditing && <ErrorText>{error || failure}</ErrorText>}
         {status ? (
           <>
             <Section label={t('selfHost.networkAccess')}>
@@ -173,7 +170,9 @@ function Services({ status, busy, run }: ServicesProps) {
       <Section label={t('selfHost.walletEngine')}>
         <Service on={wallet_engine_running} state={t(wallet_engine_running ? 'selfHost.running' : 'selfHost.stopped')} address={status.wallet_engine_url || t('selfHost.locked')}>
           <p className="note">
-            {t('selfHost.walletEngineNote')} {t('selfHost.boundNote')}
+            {t('selfHost.walletEngineNote')}
+            {gap(t('selfHost.walletEngineNote'))}
+            {t('selfHost.boundNote')}
           </p>
         </Service>
       </Section>
@@ -192,7 +191,8 @@ function Services({ status, busy, run }: ServicesProps) {
           address={explorer_url}
         >
           <p className="note">
-            {t('selfHost.explorerNote')}{' '}
+            {t('selfHost.explorerNote')}
+            {gap(t('selfHost.explorerNote'))}
             <RichText of="selfHost.dataApiNote" values={{ url: explorer_url }} tags={{ code: <bdi className="code" /> }} />
           </p>
           {explorer_last_exit && <Hint tone="warn">{t('selfHost.lastExit', { exit: explorer_last_exit })}</Hint>}
