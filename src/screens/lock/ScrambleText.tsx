@@ -29,7 +29,13 @@ export function ScrambleText({ text, active, resolve }: ScrambleTextProps) {
     });
     return () => cancelAnimationFrame(frame);
   }, [text, moves, resolve]);
-  return <>{moves ? shown : text}</>;
+  if (!moves) return text;
+  return (
+    <>
+      <span aria-hidden>{shown}</span>
+      <span className="unseen">{text}</span>
+    </>
+  );
 }
 
 function scramble(text: string, revealed: number): string {
