@@ -242,17 +242,11 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   const isOwnArriving = isOwn && status.pending_change_tv === undefined;
   const arrivingKey = isOwnArriving ? 'balanceHero.changeFromPayment' : 'balanceHero.arrivingIncluded';
   return (
-    <>
-      {announced > 0 && (
-        <p className="note">
-          <em>{t(change.shown ? changeKey : arrivingKey, { amount: text(announced) })}</em>
-        </p>
-      )}
+    <p className="note news">
+      {announced > 0 && <em>{t(change.shown ? changeKey : arrivingKey, { amount: text(announced) })}</em>}
       {/* Of what this device has sent, the history tells. */}
       {sent.shown && !isOwn && (
-        <p className="note">
-          <em>{t(leaving > 0 ? 'balanceHero.sentOnWay' : 'balanceHero.sentConfirmed', { amount: text(sent.amount) })}</em>
-        </p>
+        <em>{t(leaving > 0 ? 'balanceHero.sentOnWay' : 'balanceHero.sentConfirmed', { amount: text(sent.amount) })}</em>
       )}
       <Maturing
         rest={Math.max(0, balance.unready - announced)}
@@ -263,7 +257,7 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
         spendable={text(balance.ready)}
         text={text}
       />
-    </>
+    </p>
   );
 }
 
@@ -280,14 +274,14 @@ interface MaturingProps {
 function Maturing({ rest, isAnnounced, etaSeconds, canSpend, isReady, spendable, text }: MaturingProps) {
   const t = useT();
   if (rest <= NOTHING) {
-    return isAnnounced && canSpend ? <p className="note">{t('balanceHero.readyOnly', { spendable })}</p> : null;
+    return isAnnounced && canSpend ? <span>{t('balanceHero.readyOnly', { spendable })}</span> : null;
   }
   const known = etaSeconds > 0 ? 'balanceHero.maturingEta' : 'balanceHero.readyAndArriving';
   const values = { maturing: text(rest), spendable, eta: formatStatusDuration(etaSeconds) };
   return (
-    <p className="note">
+    <span>
       <RichText of={canSpend || isReady ? known : 'balanceHero.arrivingOnly'} values={values} />
-    </p>
+    </span>
   );
 }
 
