@@ -27,8 +27,9 @@ export function ArrivingNotice({ coins }: { coins: number }) {
   const t = useT();
   const hidden = useHideBalances();
   return (
-    <p className="note history-line" role="status">
-      <Run /> {t('history.arrivingRow', { amount: hidden ? BALANCE_MASK : coinsText(coins) })}
+    <p className="note history-arriving" role="status">
+      <Run />
+      <span>{t('history.arrivingRow', { amount: hidden ? BALANCE_MASK : coinsText(coins) })}</span>
     </p>
   );
 }

@@ -82,7 +82,16 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
       <div className="pane">
         {title}
         {arrivingNotice}
-        {!isEmpty && !recovering && <RowsToCome />}
+        {!isEmpty && !recovering && (
+          <>
+            <Filters>
+              <span className="search">
+                <Bone width="1.25rem" />
+              </span>
+            </Filters>
+            <RowsToCome />
+          </>
+        )}
         {(isEmpty || recovering) && !arrivingNotice && (
           <Empty>
             <p role="status">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
@@ -108,6 +117,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
   return (
     <div className="pane">
       {title}
+      {(!page || rowsLoaded > ROWS_WITHOUT_FILTERS) && <HistoryFilters wanted={wanted} onChange={lookFor} />}
       {arrivingNotice}
       {txs.some(({ txid }) => txid === justSent) && (
         <Notice icon={Check} role="status">
@@ -115,7 +125,6 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
           {onSendAnother && <LinkButton onClick={() => onSendAnother()}>{t('history.sendAnother')}</LinkButton>}
         </Notice>
       )}
-      {rowsLoaded > ROWS_WITHOUT_FILTERS && <HistoryFilters wanted={wanted} onChange={lookFor} />}
       {found.length === 0 && !hasMore && <p className="note history-line">{t('history.nothingMatches')}</p>}
       <HistoryRows
         entries={showsAll ? found : found.slice(0, HISTORY_LIMIT)}
@@ -123,6 +132,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
         justSent={justSent}
         onOpen={setSelected}
       />
+      {!page && <RowsToCome />}
       <footer className="stack history-foot">
         {!showsAll && (hasMore || found.length > HISTORY_LIMIT) && (
           <Button onClick={() => setShowsAll(true)}>
