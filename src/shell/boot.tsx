@@ -190,9 +190,9 @@ async function loadFirstScreen({ locked, askNode, pendingWatch }: MainRootProps)
   const step = gateStep(facts);
   switch (step) {
     case 'appLock':
-      return AppLockScreen.load();
+      return withWallet(AppLockScreen.load());
     case 'vault':
-      return DesktopLockScreen.load();
+      return withWallet(DesktopLockScreen.load());
     case 'firstRun':
       return (isDesktop() ? FirstRunNode : FirstRunConnect).load();
     case 'confirmWatch':
@@ -205,6 +205,12 @@ async function loadFirstScreen({ locked, askNode, pendingWatch }: MainRootProps)
     default:
       return step satisfies never;
   }
+}
+
+/** It comes while the secret is typed, and stands there at once when the lock opens. */
+function withWallet(lock: Promise<unknown>): Promise<unknown> {
+  lock.then(Dashboard.load).catch(() => {}); // asked for again when it is shown
+  return lock;
 }
 
 /** A token alone is none: the first request of a device makes one. */
