@@ -127,15 +127,25 @@ export async function requestCheckpoint(): Promise<void> {
 
 /** Asks the explorer about a payment. Nothing when it doesn't know, doesn't answer, or must not be asked. */
 export async function fetchExplorerTx(txid: string): Promise<{ confirmations: number } | undefined> {
+  const { confirmations } = await askExplorer(`/transactions/${encodeURIComponent(txid)}`);
+  return typeof confirmations === 'number' ? { confirmations } : undefined;
+}
+
+/** The chain's end, a DAA score, as the explorer sees it; 0 when it doesn't say. */
+export async function fetchExplorerTip(): Promise<number> {
+  const { virtualDaaScore } = await askExplorer('/info/blockdag');
+  return Number(virtualDaaScore) || 0;
+}
+
+async function askExplorer(path: string): Promise<Readonly<Record<string, unknown>>> {
   const explorer = privacyEndpoint('/chain', settings.explorer);
-  if (!explorer) return undefined;
+  if (!explorer) return {};
   const limit = new TimeLimit(EXPLORER_MS);
   try {
-    const response = await fetchPrivately(`${explorer}/transactions/${encodeURIComponent(txid)}`, { signal: limit.signal });
-    const { confirmations } = fieldsOf(response.ok && (await response.json()));
-    return typeof confirmations === 'number' ? { confirmations } : undefined;
+    const response = await fetchPrivately(explorer + path, { signal: limit.signal });
+    return fieldsOf(response.ok && (await response.json()));
   } catch {
-    return undefined;
+    return {};
   } finally {
     limit.stop();
   }

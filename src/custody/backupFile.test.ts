@@ -38,9 +38,10 @@ const changed = (fields: object) => JSON.stringify({ ...JSON.parse(written), ...
 test.for([
   ['without a version', { version: undefined }, []],
   ['with a number of accounts', { accounts: 3 }, [1, 2, 3]],
+  ['with a birthday that is still to come, from where on the wallet would look empty', { birthday: 900_000_000 }, [], 0],
   ['with a list of accounts', { accounts: 9, accountList: [2, 2, 0, 5.7, 'x', null] }, [2, 5]],
-] as const)('reads a file %s', async ([, fields, accountList]) => {
-  expect(await readBackupFile(changed(fields), PASSPHRASE)).toMatchObject({ seedHex: KEY, birthday: 7, accountList });
+] as const)('reads a file %s', async ([, fields, accountList, birthday = 7]) => {
+  expect(await readBackupFile(changed(fields), PASSPHRASE)).toMatchObject({ seedHex: KEY, birthday, accountList });
 });
 
 test.for([

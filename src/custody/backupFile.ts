@@ -4,6 +4,7 @@ import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { fieldsOf, listOf } from '../platform/storedValue';
 import type { Network } from '../ledger/keys';
+import { estimateDaaScore } from './birthdays';
 import { isSeedText } from './deviceSeeds';
 import { fromBase64, openSealed, type SealedSecret, sealText } from './sealing';
 
@@ -64,9 +65,11 @@ export async function readBackupFile(text: string, passphrase: string): Promise<
   if (opened === undefined) throw new Error(t('backupFile.wrongPassphrase'));
   const seed = opened.trim();
   if (!isSeedText(seed)) throw new Error(t('backupFile.noSeed'));
+  const [birthday = 0] = wholeAbove0([file.birthday]);
   return {
     seedHex: seed,
-    birthday: wholeAbove0([file.birthday])[0] ?? 0,
+    // From one that is still to come, the wallet would look empty.
+    birthday: birthday > estimateDaaScore() ? 0 : birthday,
     network: file.network === 'testnet' ? 'testnet' : 'mainnet',
     accounts,
     accountList: listed.length > 0 ? listed : Array.from({ length: accounts }, (_, place) => place + 1),

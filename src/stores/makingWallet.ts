@@ -1,5 +1,5 @@
-import { walletdApi } from '../connection/endpoints';
-import { plausibleTip } from '../custody/birthdays';
+import { fetchExplorerTip, walletdApi } from '../connection/endpoints';
+import { earliest, plausibleTip } from '../custody/birthdays';
 import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { t } from '../i18n/translate';
@@ -14,9 +14,12 @@ export function makingWallet<Result>(work: () => Promise<Result>, { waits = fals
   return withLock('new-wallet', work, waits ? undefined : refuse);
 }
 
-/** The DAA score of now: a wallet that is made now has no coins from before. */
+/**
+ * The DAA score of now: a wallet that is made now has no coins from before. Service, explorer and clock may each be wrong,
+ * so the earliest word counts: a start too early costs time, one too late hides coins wherever the wallet is restored.
+ */
 export async function birthdayOfNewWallet(): Promise<number> {
-  const { daa_score: tip = 0 } = await walletdApi.status();
+  const [{ daa_score: tip = 0 }, seen] = await Promise.all([walletdApi.status(), fetchExplorerTip()]);
   if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
-  return plausibleTip(tip);
+  return earliest([plausibleTip(tip), seen]);
 }

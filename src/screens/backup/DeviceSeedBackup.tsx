@@ -5,7 +5,7 @@ import { listWallets } from '../../connection/walletRegistry';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { getDeviceMnemonic, getWalletAccount } from '../../custody/accounts';
 import { writeBackupFile } from '../../custody/backupFile';
-import { addressBirthday, earliestBirthday, tokenBirthday } from '../../custody/birthdays';
+import { addressBirthday, earliest, earliestBirthday, tokenBirthday } from '../../custody/birthdays';
 import { networkOfAddress, recoverySecretFor } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-send';
 import '../../i18n/en/app-wallet';
@@ -94,13 +94,9 @@ function coverageOf(secret: string, address: string): { birthday: number; accoun
   const isShared = secret === getDeviceMnemonic() && getWalletAccount(activeWalletToken() ?? '') !== undefined;
   if (!isShared) return { birthday: earliestBirthday(address || undefined), accounts: [] };
   const wallets = listWallets().filter(({ token }) => getWalletAccount(token) !== undefined);
-  const birthdays = wallets.flatMap((wallet) => [
-    tokenBirthday(wallet.token),
-    wallet.address ? addressBirthday(wallet.address) : 0,
-  ]);
-  const known = birthdays.filter((birthday) => birthday > 0);
   return {
-    birthday: known.length > 0 ? Math.min(...known) : 0,
+    // Where nothing is known of one of them, all is scanned.
+    birthday: Math.min(...wallets.map(({ token, address = '' }) => earliest([tokenBirthday(token), addressBirthday(address)]))),
     accounts: wallets.map(({ token }) => getWalletAccount(token)!).filter((account) => account > 0),
   };
 }

@@ -84,6 +84,14 @@ test('a backup brings back the wallet and its accounts, and a wrong passphrase c
   expect(listWallets().map(({ token }) => getWalletAccount(token))).toEqual([0, 1]);
 });
 
+test('a backup has all of the chain scanned when nobody knows how old one of its accounts is', async () => {
+  await bringWalletBack(new TestWallet('').phrase, 200, 'mainnet');
+  await accountWallets.addDeviceAccount();
+  const [{ token, address }] = listWallets() as [{ token: string; address: string }];
+  for (const item of [`birthday_${token}`, `birthday_addr_${address}`]) localStorage.removeItem(item);
+  expect(JSON.parse(await backUp('correct horse'))).toMatchObject({ birthday: 0, accounts: 1 });
+});
+
 test('whoever closes the share sheet need not type the passphrase again', async () => {
   await storeDeviceSeed(new TestWallet('').phrase);
   const share = vi.spyOn(fileExport, 'exportTextFile').mockResolvedValue('cancelled');
