@@ -91,14 +91,14 @@ export async function resolveDeviceSeed(address?: string): Promise<string> {
   throw new Error(SEED_REQUIRED);
 }
 
-/** For the current wallet. "" when this device has none. */
-export async function findSeedForAddress(address: string): Promise<string> {
-  const wallet = currentWallet();
+/** Notes the wallet's birthday and account with it. "" when this device has none. */
+export async function findSeedForAddress(address: string, wallet: WalletKey = currentWallet()): Promise<string> {
   const found = await searchDevice(address);
   if (!found) return '';
   const birthday = found.wallet ? tokenBirthday(found.wallet) : 0;
   if (birthday > 0) setBirthday(earliest([birthday, tokenBirthday(wallet)]), address, wallet);
-  if (found.account !== undefined) setWalletAccount(wallet, found.account);
+  const account = found.account ?? getWalletAccount(found.wallet ?? '');
+  if (account !== undefined) setWalletAccount(wallet, account);
   return found.seed;
 }
 

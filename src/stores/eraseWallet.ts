@@ -63,7 +63,7 @@ async function leaveKeysOfOthers(leaving: string): Promise<void> {
     const own = readKeys().get(token);
     if (own && (await seedMatchesAddress(own, address)) !== false) continue;
     await ensureSigner(); // without it none is found
-    const key = await findSeedForAddress(address);
+    const key = await findSeedForAddress(address, token);
     if (key) await changeKeysUnlessLocked((keys) => putKey(keys, token, key));
   }
   if (appLockShut()) throw new AppLocked(); // some were out of reach by then

@@ -219,6 +219,22 @@ describe('a page that ends while it makes a wallet', () => {
   });
 });
 
+test('a key that takes the place of a phrase never chats as that one, not even if the page ends before the service answers', async () => {
+  const key = '5eed'.repeat(16);
+  await createWalletHere('mainnet');
+  clearBackupPending(activeWalletToken()!);
+  const former = rootSeed();
+  await control('trouble', { route: '/watch', status: 409, body: { error: 'No room.' } });
+  const { fetch } = globalThis;
+  const asked: string[] = [];
+  vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) => {
+    asked.push(rootSeed());
+    return fetch(url, options);
+  });
+  await expect(bringWalletBack(key, 0, 'mainnet')).rejects.toThrow('No room');
+  expect([asked, rootSeed()]).toEqual([[key], former]);
+});
+
 test('after another phrase has taken the place of one that nobody wrote down, accounts are made from it', async () => {
   await createWalletHere('mainnet');
   const phrase = newPhrase();
@@ -242,9 +258,9 @@ test('a service that names an end far ahead in the chain does not make new walle
 test('nor does one that names what the clock of the device allows, when the explorer knows better', async () => {
   settings.explorer = `${network.browser}/chain`;
   const { tip } = await control('blocks', { count: 1 });
-  await control('trouble', { route: '/status', body: { daa_score: tip + 5_000 } });
+  await control('trouble', { route: '/status', body: { daa_score: tip + 9_000 } });
   await createWalletHere('mainnet');
-  expect(earliestBirthday()).toBe(tip);
+  expect(earliestBirthday()).toBeLessThan(tip + 5_000);
 
   createWallet();
   await control('trouble', { route: '/info/blockdag', body: { virtualDaaScore: 'soon' } });

@@ -308,7 +308,7 @@ const withoutPort = (base: string) => normalizeBase(base).replace(/:\d+(?=\/|$)/
 async function viewKeyFor(walletToken: string, address: string | undefined): Promise<string> {
   const own = getDeviceSeed();
   const isFound = own && (!address || (await seedMatchesAddress(own, address)));
-  const seed = isFound ? own : address && (await findSeedForAddress(address));
+  const seed = isFound ? own : address && (await findSeedForAddress(address, walletToken));
   const viewKey = seed ? await fvkHex(seed) : loadViewKey(walletToken);
   if (!viewKey) await ensureSigner(); // without it no seed can be found, and a phrase would not help
   return viewKey;

@@ -30,7 +30,7 @@ export async function walletOf(walletToken: string): Promise<ViewedWallet | 'loc
   if (filed && (!listed || filed.address === listed)) return filed;
   if (!listed) return undefined; // not made yet
   const own = readKeys().get(walletToken);
-  const key = (own && (await resolveKeyForAddress(own, listed))?.keyHex) || (await findSeedForAddress(listed)) || own;
+  const key = (own && (await resolveKeyForAddress(own, listed))?.keyHex) || (await findSeedForAddress(listed, walletToken)) || own;
   if (key) {
     const wallet = { fvkHex: await fvkHex(key), address: await addressFromSeed(key, 'mainnet') };
     known.set(walletToken, wallet);

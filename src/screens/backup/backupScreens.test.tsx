@@ -87,8 +87,8 @@ test('a backup brings back the wallet and its accounts, and a wrong passphrase c
 test('a backup has all of the chain scanned when nobody knows how old one of its accounts is', async () => {
   await bringWalletBack(new TestWallet('').phrase, 200, 'mainnet');
   await accountWallets.addDeviceAccount();
-  const [{ token, address }] = listWallets() as [{ token: string; address: string }];
-  for (const item of [`birthday_${token}`, `birthday_addr_${address}`]) localStorage.removeItem(item);
+  const [first] = listWallets();
+  for (const item of [`birthday_${first!.token}`, `birthday_addr_${first!.address}`]) localStorage.removeItem(item);
   expect(JSON.parse(await backUp('correct horse'))).toMatchObject({ birthday: 0, accounts: 1 });
 });
 
