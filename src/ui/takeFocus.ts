@@ -39,6 +39,7 @@ export function placeOf(element: Element | null): Place {
 
 /** To the element, or to the nearest thing around it that is still there. */
 export function returnTo(former: Place): void {
+  place = former; // it may be gone, or work again, only in a moment
   const nearest = former.find(({ isConnected }) => isConnected);
   if (!nearest || nearest === document.activeElement) return;
   if (nearest !== former[0]) {
