@@ -13,7 +13,7 @@ export type DmEntry = Pick<DmRecord, 'id' | 'sender' | 'content' | 'created_at' 
 interface DirectMessagesOptions {
   /** Of the wallet, "" without one. */
   token: string;
-  seed: () => string;
+  seed: () => Promise<string>;
   isClosed: () => boolean;
   onChange: () => void;
 }
@@ -84,7 +84,7 @@ export class DirectMessages {
   /** One after the other, so that signing a message never waits for hundreds of others. */
   async #openAll(): Promise<void> {
     const engine = await ensureChatEngine();
-    const { privkey_hex } = await engine.chatIdentity(this.#options.seed(), 0);
+    const { privkey_hex } = await engine.chatIdentity(await this.#options.seed(), 0);
     while (this.#sealed.length > 0 && !this.#options.isClosed()) {
       const wrap = this.#sealed.shift()!;
       // Anybody can send us something that does not open.
@@ -102,7 +102,7 @@ export class DirectMessages {
   /** Seals a message for its peer. It shows at once; `settle` tells whether it has arrived. */
   async seal(peer: string, text: string): Promise<string> {
     const engine = await ensureChatEngine();
-    const { privkey_hex, pubkey_hex } = await engine.chatIdentity(this.#options.seed(), 0);
+    const { privkey_hex, pubkey_hex } = await engine.chatIdentity(await this.#options.seed(), 0);
     const json = await engine.wrapDm(privkey_hex, peer, text);
     const now = clock.now();
     const record: DmRecord = {

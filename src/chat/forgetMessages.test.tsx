@@ -26,7 +26,7 @@ beforeEach(() => {
   setWalletdBase(`${network.browser}/daemon`);
 });
 
-const ownKey = async () => (await (await ensureChatEngine()).chatIdentity(rootSeed(), 0)).pubkey_hex;
+const ownKey = async () => (await (await ensureChatEngine()).chatIdentity(await rootSeed(), 0)).pubkey_hex;
 
 test('a wallet chats under the same key where it was made and where it was brought back', async () => {
   const { phrase } = await createWalletHere('mainnet');

@@ -2,6 +2,7 @@
 // watch it and draw what it holds.
 import { activeWalletToken } from '../connection/walletTokens';
 import { rootSeed } from '../custody/deviceSeeds';
+import { readKeys } from '../custody/vault';
 import { clock } from '../platform/clock';
 import {
   chatBio,
@@ -68,7 +69,7 @@ export class ChatSession {
   readonly #token = activeWalletToken();
   readonly #seed = () => rootSeed(this.#token ?? 'default');
   /** Without a key on this device the rooms can only be read. */
-  readonly hasSeed = this.#seed() !== '';
+  readonly hasSeed = readKeys().has(this.#token ?? 'default');
   /** The own public key, "" until it is known. */
   me = '';
   busy = false;
@@ -376,7 +377,7 @@ export class ChatSession {
   }
 
   async #publishSigned(kind: number, tags: Tags, content: string): Promise<void> {
-    const json = await signAs(this.#seed(), 0, kind, tags, content);
+    const json = await signAs(await this.#seed(), 0, kind, tags, content);
     this.#client.publish(json);
     this.#take(JSON.parse(json) as ChatEvent);
   }
@@ -384,7 +385,7 @@ export class ChatSession {
   /** Answers whether it was signed and stands in the list. */
   async #sendNote(post: Post): Promise<boolean> {
     return this.#sending(async () => {
-      const json = await signAs(this.#seed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
+      const json = await signAs(await this.#seed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
       const event = JSON.parse(json) as ChatEvent;
       const unsent: UnsentNote = { json, event, post, state: 'sending', unclear: false };
       unsentNotes.set(event.id, unsent);
@@ -461,7 +462,7 @@ export class ChatSession {
   async #identify(): Promise<void> {
     try {
       const engine = await ensureChatEngine();
-      const { pubkey_hex } = await engine.chatIdentity(this.#seed(), 0);
+      const { pubkey_hex } = await engine.chatIdentity(await this.#seed(), 0);
       if (this.#closed) return;
       this.me = pubkey_hex;
       this.dms.me = pubkey_hex;

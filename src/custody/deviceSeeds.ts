@@ -33,10 +33,11 @@ export function getDeviceSeed(): string {
  * What other keys are derived from, such as the chat's. The first account of a phrase lies here as the phrase where it was
  * brought back, and as its key where it was made: both must give the same.
  */
-export function rootSeed(token: string = currentWallet()): string {
-  const keys = readKeys();
-  const seed = keys.get(token) ?? '';
-  return (isSeedHex(seed) && getWalletAccount(token) === 0 && keys.get(MNEMONIC)) || seed;
+export async function rootSeed(token: string = currentWallet()): Promise<string> {
+  const keys = readKeys(); // at once: they may be about to go
+  const [seed = '', phrase] = [keys.get(token), keys.get(MNEMONIC)];
+  const isFirst = phrase !== undefined && isSeedHex(seed) && (await accountSeedHex(phrase, 0)) === seed;
+  return isFirst ? phrase : seed;
 }
 
 /** For the current wallet. Sealing takes a moment: wait for it before the page is left. Fails when storage refuses. */

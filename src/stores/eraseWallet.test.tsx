@@ -64,7 +64,7 @@ test('the same wallet under another token keeps its phrase, and goes on chatting
   setWalletAccount(A, 0);
   for (const token of [A, B]) upsertWallet(token, await addressOf(key));
   await eraseWallet(A);
-  expect([activeWalletToken(), rootSeed(), getDeviceMnemonic()]).toEqual([B, PHRASE, PHRASE]);
+  expect([activeWalletToken(), await rootSeed(), getDeviceMnemonic()]).toEqual([B, PHRASE, PHRASE]);
 });
 
 test('a wallet is not erased any more when the app locks itself: with it would go the key of another one', async () => {

@@ -223,16 +223,16 @@ test('a key that takes the place of a phrase never chats as that one, not even i
   const key = '5eed'.repeat(16);
   await createWalletHere('mainnet');
   clearBackupPending(activeWalletToken()!);
-  const former = rootSeed();
+  const former = await rootSeed();
   await control('trouble', { route: '/watch', status: 409, body: { error: 'No room.' } });
   const { fetch } = globalThis;
   const asked: string[] = [];
-  vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) => {
-    asked.push(rootSeed());
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    asked.push(await rootSeed());
     return fetch(url, options);
   });
   await expect(bringWalletBack(key, 0, 'mainnet')).rejects.toThrow('No room');
-  expect([asked, rootSeed()]).toEqual([[key], former]);
+  expect([asked, await rootSeed()]).toEqual([[key], former]);
 });
 
 test('after another phrase has taken the place of one that nobody wrote down, accounts are made from it', async () => {
@@ -307,7 +307,7 @@ describe('the app locks itself while the service thinks', () => {
     const other = newPhrase();
     await bringWalletBack(other, 0, 'mainnet');
     await unlockAppLock('284107');
-    expect(rootSeed()).toBe(other);
+    expect(await rootSeed()).toBe(other);
   });
 
   test('a phrase that is refused brings no key out of the vault', async () => {

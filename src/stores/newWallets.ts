@@ -125,8 +125,6 @@ async function bringBack(seed: string, birthday: number, network: Network): Prom
   const token = ensureWalletToken();
   const wasUnused = isUnusedToken(token);
   const before = readKeys();
-  const account = getWalletAccount(token);
-  clearWalletAccount(token); // it is that of the key before
   try {
     if (!(await storeDeviceSeed(seed, token))) throw new Error(t('onboard.errStore'));
     await watchSeed({ seed, token, network, birthday });
@@ -136,7 +134,6 @@ async function bringBack(seed: string, birthday: number, network: Network): Prom
       if (appLockShut()) return; // the others are safe behind it, and would come to lie in the clear
       for (const [name, text] of before) if (belongsTo(token, name)) putKey(keys, name, text);
     }).catch(() => {}); // storage is full, and all of them are still there
-    if (account !== undefined) setWalletAccount(token, account);
     if (wasUnused) leaveUnused(token);
     throw error;
   }

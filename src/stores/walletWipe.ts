@@ -44,7 +44,7 @@ export const WIPE_PREFIXES = [
 export async function wipeWalletState(given?: string): Promise<void> {
   const active = activeWalletToken() ?? 'default';
   const token = given || active;
-  const seed = rootSeed(token);
+  const seed = rootSeed(token).catch(() => ''); // without the signer nobody can tell
   const address = walletAddressOf(token);
   const copies = address ? listWallets().filter((other) => other.address === address && other.token !== token) : [];
   const isLast = address !== '' && copies.length === 0;
@@ -69,8 +69,8 @@ export async function wipeWalletState(given?: string): Promise<void> {
   }
   if (token === active) leaveActiveWallet();
 
-  const wallet = { token, address, seed };
-  await settled([forgetInKeychain(keys), ...(isLastWithKey ? forgetInDatabases(wallet) : [])]);
+  const inDatabases = async () => Promise.allSettled(forgetInDatabases({ token, address, seed: await seed }));
+  await settled([forgetInKeychain(keys), ...(isLastWithKey ? [inDatabases()] : [])]);
 }
 
 function isKeyOfToken(key: string, token: string): boolean {
