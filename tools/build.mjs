@@ -3,7 +3,11 @@
 import { build } from 'vite';
 
 const parts = process.argv.slice(2);
-if (parts.length === 0 || parts.includes('site')) await build({ logLevel: 'warn', mode: 'localnet' });
+/** How long each step took interests nobody here, and would hide what does. */
+const checks = { bundlerTimings: false };
+if (parts.length === 0 || parts.includes('site')) {
+  await build({ logLevel: 'warn', mode: 'localnet', build: { rolldownOptions: { checks } } });
+}
 if (parts.length === 0 || parts.includes('localnet')) {
   await build({
     configFile: false,
@@ -13,7 +17,10 @@ if (parts.length === 0 || parts.includes('localnet')) {
       ssr: true,
       outDir: 'dist-localnet',
       sourcemap: true,
-      rolldownOptions: { input: ['localnet/main.ts', 'tools/scanBench.ts', 'tools/chainBench/chainBench.ts'] },
+      rolldownOptions: {
+        input: ['localnet/main.ts', 'tools/scanBench.ts', 'tools/chainBench/chainBench.ts'],
+        checks,
+      },
     },
   });
 }

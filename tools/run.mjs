@@ -8,6 +8,7 @@ import { findChromium } from './chromium.mjs';
 const commands = {
   /** Builds the app, starts the local network and prints the addresses to open. */
   start() {
+    console.log('\n  Building the wallet. The addresses to open come in a moment.');
     run('node', 'tools/build.mjs');
     run('node', '--enable-source-maps', 'dist-localnet/main.js');
   },

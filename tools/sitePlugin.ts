@@ -45,6 +45,7 @@ export function sitePlugin(): Plugin {
           emptyOutDir: false,
           rolldownOptions: {
             input: 'src/shell/serviceWorker.ts',
+            checks: { bundlerTimings: false },
             output: { format: 'iife', entryFileNames: 'sw.js' },
           },
         },
