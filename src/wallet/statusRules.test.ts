@@ -45,6 +45,12 @@ describe('a service that flaps', () => {
   });
 });
 
+test('a gateway that was slow is named until it counts as lost', () => {
+  const lost: WalletStatus = { ...here, node_connected: false, trouble: 'gateway' };
+  const judged = follow([{ ...here, trouble: 'slow' }, ...times(7, lost)]);
+  expect(judged.map(({ shown }) => shown.trouble)).toEqual([...Array(7).fill('slow'), 'gateway']);
+});
+
 describe('a service that forgets the wallet', () => {
   test('shows a new device its onboarding at once', () => {
     const [first] = follow([gone], { hasSeed: false, isLocalService: false });

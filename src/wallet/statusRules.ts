@@ -64,12 +64,15 @@ export function judgeStatus(
     warmingSince: since(answer.warming === true, memory.warmingSince, now),
     nodeDownSince: since(answer.node_connected === false, memory.nodeDownSince, now),
   };
-  const { node_connected, ...others } = answer;
+  const { node_connected, trouble: newTrouble, ...others } = answer;
   const hidesLostNode = node_connected === false && passed(times.nodeDownSince, now) < NODE_DOWN_DELAY_MS;
+  // What was said of a slow one stays until it counts as lost.
+  const trouble = hidesLostNode ? before?.trouble : newTrouble;
   const isStillSynced = !answer.loading && before?.synced === true && passed(times.notSyncedSince, now) < SYNCED_HOLD_MS;
   const smoothed: WalletStatus = {
     ...others,
     ...(node_connected !== undefined && !hidesLostNode && { node_connected }),
+    ...(trouble && { trouble }),
     synced: answer.synced === true || isStillSynced,
     warming: answer.warming === true && passed(times.warmingSince, now) >= WARMING_DELAY_MS,
   };
