@@ -11,6 +11,7 @@ import { versionLine, versionTag } from '../connection/versions';
 import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { isDesktop } from '../platform/platformKind';
+import { Badge } from '../ui/Badge';
 import { Nav, NavItem } from '../ui/Nav';
 import { navigate, useRoute } from '../ui/route';
 import { isCurrent, type NavEntry, shortcut } from './navModel';
@@ -47,9 +48,11 @@ export function MainNav({ entries, children }: { entries: readonly NavEntry[]; c
   }, [entries]);
 
   const foot = desktop && (
-    <span title={versionLine()} aria-label={versionLine()}>
-      {versionTag()}
-    </span>
+    <Badge>
+      <span title={versionLine()} aria-label={versionLine()}>
+        {versionTag()}
+      </span>
+    </Badge>
   );
   return (
     <div className="shell">
