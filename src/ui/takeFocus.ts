@@ -37,10 +37,11 @@ export function placeOf(element: Element | null): Place {
   return found;
 }
 
-/** To the element, or to the nearest thing around it that is still there. */
+/** To the element, or to the nearest thing around it that is still there; else to the heading of the screen that has come. */
 export function returnTo(former: Place): void {
   place = former; // it may be gone, or work again, only in a moment
   const nearest = former.find(({ isConnected }) => isConnected);
+  if (!nearest && former.length > 0) takeFocus(document.querySelector('h1'));
   if (!nearest || nearest === document.activeElement) return;
   if (nearest !== former[0]) {
     standIn = nearest;

@@ -13,7 +13,6 @@ import { later } from '../../ui/later';
 import { RowButton, Rows } from '../../ui/Rows';
 import { Reading } from '../../ui/Reading';
 import { Scale } from '../../ui/Scale';
-import { takeFocus } from '../../ui/takeFocus';
 import { useTask } from '../../ui/useTask';
 import { SyncDestination } from '../connect/SyncDestination';
 
@@ -29,21 +28,19 @@ export interface OnboardingProps {
 type Mode = 'choose' | 'import' | 'restore' | 'watch';
 
 export function Onboarding({ status, onImported }: OnboardingProps) {
-  const [mode, setMode] = useState<Mode>();
+  const [mode, setMode] = useState<Mode>('choose');
   const onBack = () => setMode('choose');
   if (mode === 'import') return <ImportWallet status={status} onBack={onBack} onImported={onImported} />;
   if (mode === 'restore') return <RestoreFromFile status={status} onBack={onBack} onImported={onImported} />;
   if (mode === 'watch') return <WatchWallet onBack={onBack} />;
-  return <Welcome status={status} isBack={mode === 'choose'} onMode={setMode} />;
+  return <Welcome status={status} onMode={setMode} />;
 }
 
 interface WelcomeProps extends Pick<OnboardingProps, 'status'> {
-  /** The user has been on one of the pages behind it. */
-  isBack: boolean;
   onMode: (mode: Mode) => void;
 }
 
-function Welcome({ status, isBack, onMode }: WelcomeProps) {
+function Welcome({ status, onMode }: WelcomeProps) {
   const t = useT();
   const creating = useTask();
   const switching = useTask();
@@ -63,9 +60,7 @@ function Welcome({ status, isBack, onMode }: WelcomeProps) {
       <section className="stack">
         <LanguageInline />
         <div className="stack stack-close">
-          <h1 className="display" ref={isBack ? takeFocus : undefined}>
-            {t('onboard.welcome')}
-          </h1>
+          <h1 className="display">{t('onboard.welcome')}</h1>
           <p className="quiet">{t('onboard.welcomeIntro')}</p>
         </div>
         <SyncDestination />
