@@ -48,6 +48,9 @@ test('a newcomer runs a node, has the wallet read from it, and mines to the wall
   await mining.control('rate', { blocksPerSecond: 20 }); // or none comes while the next block is the miner's
   await desk.getByRole('link', { name: 'Wallet', exact: true }).click();
   await desk.getByText(/^Received \d/).waitFor();
+  await desk.getByRole('tab', { name: 'Wallet tools' }).click();
+  await desk.getByLabel('Batch send').first().waitFor();
+  expect(await barriers(desk)).toEqual([]);
 });
 
 test('a phone takes the wallet over by the code on the screen, and with no other token', async ({ desk }) => {
