@@ -5,8 +5,8 @@ import { getDeviceMnemonic, setDeviceMnemonic, setWalletAccount } from '../custo
 import { parkStraySeed, resolveDeviceSeed, rootSeed, SEED_REQUIRED, storeDeviceSeed } from '../custody/deviceSeeds';
 import { accountSeedHex, addressFromSeed } from '../custody/signer';
 import { deriveFast } from '../custody/testStorage';
-import { enableAppLock, lockAppLock, unlockAppLock } from '../custody/vault';
-import { pageLocks, replaceLocks } from '../platform/lock';
+import { enableAppLock, lockAppLock, readKeys, unlockAppLock } from '../custody/vault';
+import { pageLocks, replaceLocks, withLock } from '../platform/lock';
 import { changeWallet, dropUnusedWallet, eraseWallet } from './eraseWallet';
 import { plugForget } from './forgetters';
 import { storeViewKey } from './watchOnly';
@@ -87,18 +87,21 @@ test('a view-only wallet does not keep the key', async () => {
   await expect(resolveDeviceSeed(await addressOf(KEY))).rejects.toThrow(SEED_REQUIRED);
 });
 
-test('a page that is left while databases take their time leaves no key, and a wallet in use', async () => {
+test.for(['databases take their time', 'another tab works on the keys'])('a page that is left while %s leaves no key, and a wallet in use', async (why) => {
   await setDeviceMnemonic(PHRASE);
   setWalletAccount(A, 0);
   upsertWallet(B, await addressOf(OTHER));
   await storeDeviceSeed(OTHER, B);
   let end = () => {};
-  databases = new Promise((resolve) => (end = resolve));
+  const busy = new Promise<void>((resolve) => (end = resolve));
+  if (why.startsWith('databases')) databases = busy;
+  else void withLock('custody', () => busy);
   const erasing = eraseWallet(A);
   await new Promise((resolve) => setTimeout(resolve, 200));
-  expect([getDeviceMnemonic(), activeWalletToken(), listWallets().map(({ token }) => token)]).toEqual(['', B, [B]]);
+  expect([getDeviceMnemonic(), readKeys().get(A), activeWalletToken()]).toEqual(['', undefined, B]);
   end();
   await erasing;
+  expect(listWallets().map(({ token }) => token)).toEqual([B]);
 });
 
 test('of the wallets that have shown no address yet, only one that was never made leaves the list', async () => {

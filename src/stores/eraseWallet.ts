@@ -17,18 +17,22 @@ import { loadViewKey } from './watchOnly';
  * a refusal there keeps the wallet whole.
  */
 export async function eraseWallet(token: string): Promise<void> {
-  const isAccount = getWalletAccount(token) !== undefined;
   if (isDesktop()) await forgetDesktopWallet(token);
   await leaveKeysOfOthers(token);
-  // Databases take their time, and the page may be left meanwhile: by then no key may be here.
-  const wiped = wipeWalletState(token);
-  await dropVaultWallet(token);
-  removeWallet(token);
-  const others = listWallets();
+  const others = listWallets().filter((other) => other.token !== token);
   const next = others.find(({ address }) => address) ?? others[0]; // rather than one that was never made
   // The phrase goes with its last account, and never with a wallet that was none.
-  if (isAccount && others.every((other) => getWalletAccount(other.token) === undefined)) await removeDeviceMnemonic();
+  const isAccount = (wallet: { token: string }) => getWalletAccount(wallet.token) !== undefined;
+  const takesPhrase = isAccount({ token }) && !others.some(isAccount);
+
+  // Vault and databases take their time, and the page may be left meanwhile: by then no key may lie in the clear, and
+  // another wallet is in use.
+  const wiped = wipeWalletState(token);
+  const phraseGone = takesPhrase ? removeDeviceMnemonic() : undefined;
   if (next) selectWallet(next.token);
+  await dropVaultWallet(token);
+  await phraseGone;
+  removeWallet(token);
   await wiped;
 }
 
