@@ -85,7 +85,16 @@ function Rebuilding({ status, shown, offline, lastKnown }: FaceProps) {
   return (
     <>
       <BalanceDial amount={hidden ? undefined : amount}>
-        <NoValue />
+        <span>
+          {place.resumes
+            ? t('balanceHero.resuming', { block: formatFigure(place.scanned) })
+            : t('balanceHero.foundSoFar', { amount: found }) + eta}
+        </span>
+        {shown.progress && (
+          <span>
+            {t('balanceHero.blockOf', { scanned: formatFigure(shown.progress.scanned), total: formatFigure(shown.progress.total) })}
+          </span>
+        )}
       </BalanceDial>
       <Reading
         across
@@ -107,17 +116,6 @@ function Rebuilding({ status, shown, offline, lastKnown }: FaceProps) {
         )}
         <p className="note">
           {shown.detail} {t('balanceHero.keepsGoing')}
-        </p>
-        <p className="note">
-          {place.resumes
-            ? t('balanceHero.resuming', { block: formatFigure(place.scanned) })
-            : t('balanceHero.foundSoFar', { amount: found }) + eta}
-          {shown.progress && (
-            <>
-              <br />
-              {t('balanceHero.blockOf', { scanned: formatFigure(shown.progress.scanned), total: formatFigure(shown.progress.total) })}
-            </>
-          )}
         </p>
         <MissingHistory status={status} texts={['balanceHero.prunedRebuild', 'balanceHero.prunedRebuildFrom']} />
         <ScanTrouble trouble={status.trouble} />
@@ -302,7 +300,7 @@ function ServiceError({ error }: { error: string }) {
   const t = useT();
   return (
     <Notice tone="bad">
-      {t(daemonErrorText(error))}
+      {t(daemonErrorText(error))}{' '}
       <details>
         <summary>{t('daemonError.details')}</summary>
         <span className="code">{error}</span>
