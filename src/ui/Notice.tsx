@@ -3,6 +3,7 @@ import Info from 'lucide-react/icons/info';
 import type { LucideIcon } from 'lucide-react';
 import ShieldAlert from 'lucide-react/icons/shield-alert';
 import type { ComponentProps } from 'react';
+import { classes } from './classes';
 import { Icon } from './Icon';
 import './Notice.css';
 
@@ -13,9 +14,9 @@ interface NoticeProps extends ComponentProps<'div'> {
 
 const ICONS = { info: Info, warn: ShieldAlert, bad: CircleAlert };
 
-export function Notice({ tone, icon = ICONS[tone ?? 'info'], children, ...rest }: NoticeProps) {
+export function Notice({ tone, icon = ICONS[tone ?? 'info'], className, children, ...rest }: NoticeProps) {
   return (
-    <div {...rest} className={tone ? `notice notice-${tone}` : 'notice'}>
+    <div {...rest} className={classes('notice', tone && `notice-${tone}`, className)}>
       <Icon of={icon} />
       <div>{children}</div>
     </div>

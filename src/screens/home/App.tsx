@@ -33,7 +33,7 @@ import { useBackupPrompt } from '../backup/backupPrompt';
 import { ConnectionButton } from '../connect/ConnectionButton';
 import { Onboarding } from '../wallets/Onboarding';
 import { WalletBar } from './WalletBar';
-import { HostedNotice, WalletNotices } from './WalletNotices';
+import { TopLineNotices, WalletNotices } from './WalletNotices';
 import { isToolsLink, type WalletTab, walletTabOf } from './walletTabs';
 
 export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
@@ -171,7 +171,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   return (
     <>
       <TopLine start={<WalletBar />}>
-        <HostedNotice />
+        <TopLineNotices />
         {status?.has_wallet && <ConnectionButton />}
         <LanguageButton compact />
       </TopLine>

@@ -55,11 +55,6 @@ export function Dashboard({ isNew, status, txs, stalled, offline, tab, onTab, ju
       <h1 className="unseen" ref={isNew ? takeFocus : undefined}>
         {t('app.overviewAria')}
       </h1>
-      {isDesktop() && (
-        <Suspense>
-          <UpdateBanners />
-        </Suspense>
-      )}
       <section className="stack split" hidden={panes.isAlone} aria-label={t('app.overviewAria')}>
         <BalanceHero
           status={status}
@@ -84,6 +79,12 @@ export function Dashboard({ isNew, status, txs, stalled, offline, tab, onTab, ju
           {relayUrl() && <ChatKey myAddress={status.address ?? undefined} onTip={isViewOnly ? undefined : onSendAnother} />}
         </div>
       </section>
+      {/* Below the buttons: it comes when somebody may be about to press them. */}
+      {isDesktop() && (
+        <Suspense>
+          <UpdateBanners />
+        </Suspense>
+      )}
       <WalletPanes
         panes={panes}
         onTab={onTab}

@@ -10,6 +10,7 @@ import { useT } from '../../i18n/translate';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { settings } from '../../platform/settings';
 import { getStored, setStored } from '../../platform/storage';
+import { useStored } from '../../platform/useStored';
 import { setUnrestoredAccounts, useUnrestoredAccounts } from '../../stores/unrestoredAccounts';
 import { Icon } from '../../ui/Icon';
 import { LinkButton } from '../../ui/LinkButton';
@@ -40,8 +41,17 @@ function UnrestoredAccountsNotice() {
   );
 }
 
-/** For the top line. */
-export function HostedNotice() {
+/** For the top line, where they move nothing when they come. */
+export function TopLineNotices() {
+  return (
+    <>
+      <HostedNotice />
+      <DesktopUpdateNotice inTopLine />
+    </>
+  );
+}
+
+function HostedNotice() {
   if (isDesktop() || isPhoneApp() || !settings.downloads) return null;
   return (
     <p className="pick pick-quiet wide-only" role="note">
@@ -61,31 +71,42 @@ function OutsideLink({ href, children }: { href: string; children?: ReactNode })
   );
 }
 
-function DesktopUpdateNotice() {
+/** In a narrow window it stands below the top line. */
+function DesktopUpdateNotice({ inTopLine = false }) {
   const t = useT();
   const [release, setRelease] = useState<Release>();
+  const dismissed = useStored(dismissedUpdate);
   useEffect(() => {
     let isGone = false;
     void checkDesktopUpdate(APP_VERSION).then((found) => {
-      if (!isGone && found?.version !== getStored(UPDATE_DISMISSED)) setRelease(found);
+      if (!isGone) setRelease(found);
     });
     return () => {
       isGone = true;
     };
   }, []);
-  if (!release) return null;
-  const dismiss = () => {
-    setStored(UPDATE_DISMISSED, release.version);
-    setRelease(undefined);
-  };
-  return (
-    <Notice tone="warn" role="note">
-      {t('desktopUpdateNotice.available', { version: release.version, current: APP_VERSION })}{' '}
+  if (!release || release.version === dismissed) return null;
+  const text = t('desktopUpdateNotice.available', { version: release.version, current: APP_VERSION });
+  const links = (
+    <>
       <OutsideLink href={release.url}>{t('desktopUpdateNotice.download')}</OutsideLink>{' '}
-      <LinkButton onClick={dismiss}>{t('desktopUpdateNotice.later')}</LinkButton>
+      <LinkButton onClick={() => setStored(UPDATE_DISMISSED, release.version)}>{t('desktopUpdateNotice.later')}</LinkButton>
+    </>
+  );
+  return inTopLine ? (
+    <div className="pick pick-quiet wide-only" role="note">
+      <Icon of={ShieldAlert} />
+      <span title={text}>{text}</span>
+      {links}
+    </div>
+  ) : (
+    <Notice tone="warn" role="note" className="narrow-only">
+      {text} {links}
     </Notice>
   );
 }
+
+const dismissedUpdate = () => getStored(UPDATE_DISMISSED);
 
 /** A copy on the Home Screen has a storage of its own. */
 function IosInstallNotice({ hasWallet }: { hasWallet: boolean }) {
