@@ -99,12 +99,12 @@ export function FirstRunNode({ onDone }: { onDone: () => void }) {
             onChange={setAddress}
           />
         )}
-        {way === 'remote' && !state.busy && screenExists('/node') && <p className="note">{t('firstRunNode.managedLater')}</p>}
-        {state.error && <ErrorText>{state.error}</ErrorText>}
-        {state.torHelp && <OrbotHelp />}
+        {/* What comes and goes stands below it. */}
         <Button type="submit" kind="primary" busy={state.busy} data-diag="first-run-continue">
           {t(state.busy ? 'firstRunNode.connecting' : 'firstRunNode.continue')}
         </Button>
+        {state.error && <ErrorText>{state.error}</ErrorText>}
+        {state.torHelp && <OrbotHelp />}
         {state.slow && (
           <div className="stack stack-close" role="status">
             <p className="note">{t('firstRunNode.stillConnecting')}</p>
@@ -114,6 +114,7 @@ export function FirstRunNode({ onDone }: { onDone: () => void }) {
             <p className="note">{t('firstRunNode.opensNow')}</p>
           </div>
         )}
+        {way === 'remote' && !state.busy && screenExists('/node') && <p className="note">{t('firstRunNode.managedLater')}</p>}
         <p className="note">{t('firstRunNode.changeLater')}</p>
       </form>
     </Gate>

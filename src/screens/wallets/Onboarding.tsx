@@ -66,10 +66,10 @@ function Welcome({ status, onMode }: WelcomeProps) {
         <SyncDestination />
       </section>
       <section className="stack doing">
-        {error && <ErrorText>{error}</ErrorText>}
         <Button kind="primary" busy={creating.busy} disabled={!hasTip} onClick={() => void creating.run(create)}>
           {t(hasTip ? 'onboard.createNew' : 'onboard.connecting')}
         </Button>
+        {error && <ErrorText>{error}</ErrorText>}
         {!hasTip && !creating.busy && (
           <div className="stack stack-close" role="status">
             <p className="note">{t('onboard.connectingWhy')}</p>
