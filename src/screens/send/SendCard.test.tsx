@@ -164,6 +164,20 @@ test('a payment that runs on behind the app lock is shown to whoever comes back,
   expect(page()).not.toContain('It could still go out until');
 });
 
+test('whoever closes a form that was opened for somebody finds the one from before', async () => {
+  const { rerender } = await open();
+  await type('Recipient', ben.address);
+  await type('Amount', '7');
+  await rerender(<p>Elsewhere</p>);
+  for (const typed of ['', '3']) {
+    const tip = await open(ann.address);
+    if (typed) await type('Amount', typed);
+    await press('Close');
+    await tip.rerender(<p>Elsewhere</p>);
+    expect(loadSendDraft(ann.token)).toMatchObject(typed ? { to: ann.address, amount: '3' } : { to: ben.address, amount: '7' });
+  }
+});
+
 test('a payment link is read in the field, and an address with a wrong letter goes no further', async () => {
   await open();
   await type('Recipient', `${ben.address}?amount=2.5`);

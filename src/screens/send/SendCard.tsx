@@ -49,7 +49,10 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   /** The form belongs to the wallet that it was opened for. */
   const [token] = useState(activeWalletToken);
   const payment = usePayment(token);
-  const [form, setForm] = useState(() => startOf(prefillTo, token, payment));
+  /** Opened for somebody, it takes the place of what was typed before. */
+  const [before] = useState(() => (prefillTo === undefined ? undefined : (loadSendDraft(token) ?? EMPTY_FORM)));
+  const [start] = useState(() => startOf(prefillTo, token, payment));
+  const [form, setForm] = useState(start);
   const [reviewed, setReview] = useState<Review>();
   /** The payment, by its key, that does not fit into one transaction. */
   const [tooLarge, setTooLarge] = useState('');
@@ -128,6 +131,8 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     setForm((before) => ({ ...before, ...changes }));
   }
   function close(): void {
+    // Nothing was typed or paid. Another tab may have changed the draft meanwhile.
+    if (before && form === start && !ended && loadSendDraft(token)?.to === start.to) saveSendDraft(token, before);
     clearError();
     onClose();
   }
