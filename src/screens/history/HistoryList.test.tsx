@@ -98,6 +98,7 @@ test('an own payment shows at once, and its open detail counts on when the servi
   const onSendAnother = vi.fn<(to?: string) => void>();
   await show({ txs: [own('mine')], justSent: 'mine', onSendAnother });
   expect(document.body.textContent).toContain('Sent privately.');
+  expect(document.body.textContent).not.toContain('confirmed');
   const detail = await openDetail('− 2 VESH');
   expect(detail.textContent).toContain('awaiting confirmation');
   const taken = { amountVesh: 2.03, amountSompi: 2.03e8 };
@@ -107,7 +108,7 @@ test('an own payment shows at once, and its open detail counts on when the servi
     await happen(() => time.pass(15_000));
     expect(detail.textContent).toContain(`${confs} confirmation`);
   }
-  expect(document.body.textContent).toContain('Sent privately.'); // or the list would jump up
+  expect(document.body.textContent).toContain('2 VESH sent — confirmed');
   await press('Send again');
   expect(onSendAnother).toHaveBeenCalledWith('vesh:qmarta');
   expect(document.querySelector('[role=dialog]')).toBeNull();

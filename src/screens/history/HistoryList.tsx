@@ -2,6 +2,7 @@ import Check from 'lucide-react/icons/check';
 import { memo, Suspense, useMemo, useState } from 'react';
 import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
+import '../../i18n/en/status';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
@@ -32,6 +33,7 @@ import {
   isCut,
   type OwnWords,
   rowCount,
+  sentPayment,
   type Wanted,
 } from './historyModel';
 import { HistoryRows } from './HistoryRows';
@@ -110,6 +112,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
     if (next.search || next.filter !== 'all') setShowsAll(true);
   };
   const found = findEntries(entries, wanted, words);
+  const sent = sentPayment(justSent, txs, entries);
   const rowsLoaded = page?.rows.length ?? 0;
   const hasMore = page !== undefined && isCut(page);
   // Read from the last answer: the list need not be drawn again for every confirmation, but an open payment counts on.
@@ -119,12 +122,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
       {title}
       {(!page || rowsLoaded > ROWS_WITHOUT_FILTERS) && <HistoryFilters wanted={wanted} onChange={lookFor} />}
       {arrivingNotice}
-      {txs.some(({ txid }) => txid === justSent) && (
-        <Notice icon={Check} role="status">
-          <RichText of="history.sentPrivately" />{' '}
-          {onSendAnother && <LinkButton onClick={() => onSendAnother()}>{t('history.sendAnother')}</LinkButton>}
-        </Notice>
-      )}
+      {sent && <SentNotice {...sent} onSendAnother={onSendAnother && (() => onSendAnother())} />}
       {found.length === 0 && !hasMore && <p className="note history-line">{t('history.nothingMatches')}</p>}
       <HistoryRows
         entries={showsAll ? found : found.slice(0, HISTORY_LIMIT)}
@@ -170,6 +168,34 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
     </div>
   );
 });
+
+interface SentNoticeProps {
+  /** Whole coins. */
+  coins: number;
+  isConfirmed: boolean;
+  onSendAnother: (() => void) | undefined;
+}
+
+/** It keeps its height when its text changes: the list below stays where it is. */
+function SentNotice({ coins, isConfirmed, onSendAnother }: SentNoticeProps) {
+  const t = useT();
+  const hidden = useHideBalances();
+  const another = onSendAnother && <LinkButton onClick={onSendAnother}>{t('history.sendAnother')}</LinkButton>;
+  return (
+    <Notice icon={Check} role="status">
+      <div className="history-sent">
+        <p>
+          <RichText of="history.sentPrivately" /> {another}
+        </p>
+        {isConfirmed && (
+          <p>
+            {t('balanceHero.sentConfirmed', { amount: hidden ? BALANCE_MASK : coinsText(coins) })} {another}
+          </p>
+        )}
+      </div>
+    </Notice>
+  );
+}
 
 function useOwnWords(): OwnWords {
   const contacts = useContacts();

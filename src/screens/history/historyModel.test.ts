@@ -40,6 +40,10 @@ function own(txid: string, hours: number, more: Partial<LocalTx> = {}): LocalTx 
   return { txid, to: MARTA, ...amounts, ts: NOW - hours * HOUR, payId: txid, pending: true, ...more };
 }
 
+/** A payment in three transactions, and one before and after it. */
+const PARTS = [own('a', 0.5), ...['3', '2', '1'].map((txid) => own(txid, 2, { payId: 'parts' })), own('b', 3)];
+const SENT = { kind: 'sent' } as const;
+
 const pageOf = (rows: HistoryRow[], total = rows.length): HistoryPage => ({ rows, total, pendingOutgoing: [] });
 const ids = (page: Pick<HistoryPage, 'rows'>) => page.rows.map(({ txid }) => txid).join(' ');
 
@@ -49,6 +53,8 @@ test.for<[string, HistoryPage | undefined, LocalTx[], string]>([
   ['a listed payment once', pageOf([row('a', 1, { kind: 'sent' })]), [own('a', 1)], 'a'],
   ['both sides of a payment to oneself', pageOf([row('a', 2)]), [own('a', 1)], 'a a'],
   ['no own payment below the oldest row loaded', pageOf([row('b', 2)], 9), [own('a', 1), own('old', 3)], 'a b'],
+  ['parts as they were sent', undefined, PARTS, 'a 3 2 1 b'],
+  ['parts in the same order, however the chain takes them', pageOf([row('2', 1, SENT), row('1', 1.9, SENT)]), PARTS, 'a 3 2 1 b'],
   [
     'rows without a plausible time last, by their block',
     pageOf([row('low', 0, { timestamp: 0, daaScore: 5 }), row('ahead', -3), row('b', 900)]),

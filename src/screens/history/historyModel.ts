@@ -1,6 +1,6 @@
 // What the history shows: the rows of the wallet service, and what this device sent and nobody lists yet.
 import type { HistoryPage, HistoryRow } from '../../connection/serviceRecords';
-import { toCoins } from '../../ledger/amounts';
+import { toCoins, toSompi } from '../../ledger/amounts';
 import type { LocalTx } from '../../stores/sentLog';
 import { isConsolidationRow, localTxToHistoryRow, sortHistoryRows, visibleDeviceRows } from '../../wallet/historyRows';
 
@@ -30,10 +30,24 @@ export function historyEntries(page: HistoryPage | undefined, txs: readonly Loca
   const own = visibleDeviceRows(txs, rows).filter(({ ts }) => ts >= oldestMs);
   const numbers = new Map<string, number>();
   const keyOf = (row: HistoryRow) => `${rowKey(row)} ${countUp(numbers, rowKey(row))}`;
-  return sortHistoryRows([
+  const entries = sortHistoryRows([
     ...own.map((tx) => ({ ts: tx.ts, daaScore: 0, row: localTxToHistoryRow(tx), tx })),
     ...rows.map((row) => ({ ts: row.timestamp, daaScore: row.daaScore, row })),
-  ]).map((entry) => ({ ...entry, key: keyOf(entry.row) }));
+  ]);
+  return withPartsInOrder(entries, txs).map((entry) => ({ ...entry, key: keyOf(entry.row) }));
+}
+
+/** The parts of a payment share their places in the list as they were sent, in whatever order the chain takes them. */
+function withPartsInOrder<Entry extends { row: ShownRow }>(entries: readonly Entry[], txs: readonly LocalTx[]): Entry[] {
+  const sent = new Map(txs.map(({ txid, payId }, place) => [txid, { payId, place }]));
+  const partOf = ({ row }: Entry) => (row.kind === 'sent' ? sent.get(row.txid) : undefined);
+  const payments = new Map<string, Entry[]>();
+  for (const entry of entries) {
+    const part = partOf(entry);
+    if (part) payments.set(part.payId, [...(payments.get(part.payId) ?? []), entry]);
+  }
+  for (const parts of payments.values()) parts.sort((one, other) => partOf(one)!.place - partOf(other)!.place);
+  return entries.map((entry) => payments.get(partOf(entry)?.payId ?? '')?.shift() ?? entry);
 }
 
 /**
@@ -79,6 +93,18 @@ export function findEntries(entries: Entries, { filter, search }: Wanted, words:
 function wordsOf(row: HistoryRow, words: OwnWords): string {
   const who = row.recipient && `${nameOf(words, row) ?? ''} ${row.recipient}`;
   return [who, row.memo, labelOf(words, row), row.amountVesh.toFixed(8), row.txid].join('\n').toLowerCase();
+}
+
+/** The payment that a transaction belongs to, if this device has sent it. `entries`: all there are. */
+export function sentPayment(txid: string | undefined, txs: readonly LocalTx[], entries: Entries) {
+  const payId = txs.find((tx) => tx.txid === txid)?.payId;
+  if (payId === undefined) return undefined;
+  const parts = txs.filter((tx) => tx.payId === payId);
+  const waiting = new Set(entries.flatMap(({ tx }) => (tx && !tx.confs ? tx.txid : [])));
+  return {
+    coins: toCoins(parts.reduce((sum, { amountTv }) => sum + toSompi(amountTv), 0n)),
+    isConfirmed: !parts.some((part) => waiting.has(part.txid)),
+  };
 }
 
 /** In whole coins. A merge of own notes cost only its fee. */
