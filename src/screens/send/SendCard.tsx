@@ -27,7 +27,7 @@ import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
 import { ConfirmKeys, MayHaveArrived, PartsNote, PaymentFacts, SentBefore } from './ConfirmPayment';
 import { SeedTextArea } from '../../ui/SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
-import { EMPTY_FORM, feeRange, isWarm, readPaymentText, type SendForm, sendView } from './sendModel';
+import { EMPTY_FORM, type FeeRange, feeRange, isWarm, readPaymentText, type SendForm, sendView } from './sendModel';
 import { useAhead, useTyped } from './useAhead';
 
 const ConsolidateDialog = later(async () => (await import('./ConsolidateDialog')).ConsolidateDialog);
@@ -56,6 +56,8 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const [reviewed, setReview] = useState<Review>();
   /** The payment, by its key, that does not fit into one transaction. */
   const [tooLarge, setTooLarge] = useState('');
+  /** While the parts go out, there are fewer and fewer notes to reckon with. */
+  const [confirmed, setConfirmed] = useState<FeeRange>();
   /** The recovery phrase, once it is asked for. */
   const [seed, setSeed] = useState<string>();
   const [isMerging, setMerging] = useState(false);
@@ -115,6 +117,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   }
   function pay(): void {
     if (!review) return;
+    setConfirmed(fee);
     void startPayment(review, {
       feeLimit: fee.limit,
       preTv: balanceCoinsOrLastKnown(status),
@@ -194,7 +197,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
         {alert}
         {ask && <MayHaveArrived payments={ask.payments} />}
         <PartsNote {...state} />
-        <PaymentFacts order={order} fee={fee} noteCount={inParts ? undefined : status?.note_count} />
+        <PaymentFacts order={order} fee={(running && confirmed) || fee} noteCount={inParts ? undefined : status?.note_count} />
         {seedPrompt}
       </div>
       {isMerging && status && (
