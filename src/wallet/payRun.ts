@@ -23,7 +23,7 @@ export interface ListReview {
   lines: readonly BatchLine[];
   /** For each transaction; left out, the service chooses. */
   feeSompi: number | undefined;
-  /** For each payment. */
+  /** For each transaction, and for the whole list. */
   feeLimit: FeeLimit;
   /** The recipient says that this order never arrived: it is paid again. */
   paysAgain?: string | undefined;

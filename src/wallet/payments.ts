@@ -93,8 +93,10 @@ async function pay({ order, payer, at }: Review, options: PaymentOptions, report
   return { end: 'sent', parts };
 }
 
-export interface ListedPayment extends WantedPayment, Pick<PaymentOptions, 'feeLimit' | 'paysAgain'> {
+export interface ListedPayment extends WantedPayment, Pick<PaymentOptions, 'paysAgain'> {
   id: string;
+  /** In all: of the whole list. */
+  feeLimit: FeeLimit;
 }
 
 export interface PaymentList {
@@ -118,6 +120,7 @@ export async function payList(list: PaymentList): Promise<SendOutcome> {
   if (engineBusy()) return { end: 'failed', message: t('noncustodial.waitingPrevious') };
   const write = bookOf(payer, preTv);
   let outcome: SendOutcome = { end: 'sent', parts: [] };
+  let feesSompi = 0;
   await runExclusive(payer.token, async () => {
     let line = 0;
     for (let order = list.next(); order && outcome.end === 'sent'; order = list.next()) {
@@ -128,10 +131,13 @@ export async function payList(list: PaymentList): Promise<SendOutcome> {
       const report: Report = (stage, progress) => showPayment({ review, place, running: { stage, progress } });
       const onPart: OnPart = (part, rest) => {
         write(wanted, part);
+        if (!part.earlier) feesSompi += part.fee_sompi;
         list.onPart(wanted, rest);
       };
       showPayment({ review, place, running: {} });
-      outcome = await pay(review, { ...order, preTv, warm, inParts: true }, report, onPart).catch((error: unknown) => outcomeOf(error, wanted));
+      const { each, inAll } = order.feeLimit;
+      const feeLimit = { each, inAll: inAll === undefined ? undefined : inAll - BigInt(feesSompi) };
+      outcome = await pay(review, { ...order, feeLimit, preTv, warm, inParts: true }, report, onPart).catch((error: unknown) => outcomeOf(error, wanted));
       showPayment({ review, place, outcome });
     }
   });

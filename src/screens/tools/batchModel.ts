@@ -4,6 +4,7 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/additions-services';
 import '../../i18n/en/tools';
 import { typedSompi } from '../../ledger/amounts';
+import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { type Network, readAddress } from '../../ledger/keys';
 import { type BatchLine, parseBatchLines } from '../../stores/batchLines';
 import type { PayList } from '../../stores/payList';
@@ -17,7 +18,7 @@ export interface BatchView {
   recipients: number;
   total: bigint;
   feeSompi: number | undefined;
-  /** Of all transactions together; its limit is that of each. */
+  /** Of all transactions together. */
   fee: FeeRange;
   /** The first line that cannot be paid. */
   problem: { line: number; message: Message } | undefined;
@@ -44,10 +45,11 @@ export function batchView({ list, fee: typedFee, status, together, outflow, hide
   const payments = [...lines, ...list.orders];
   const total = payments.reduce((sum, { amountSompi = 0n }) => sum + amountSompi, 0n);
   const feeSompi = Number(typedSompi(typedFee)) || undefined;
-  const fee = times(together ? 1 : payments.length, feeRange(feeSompi, status?.note_count));
+  const wallet = sendView(EMPTY_FORM, status, outflow);
+  const ofOne = feeRange(feeSompi, status?.note_count);
+  const fee = together ? ofOne : feeOfAll(payments.length, total, wallet.budget, ofOne, status?.note_count);
 
   const problem = firstProblem(lines, statusNetwork(status));
-  const wallet = sendView(EMPTY_FORM, status, outflow);
   const isOverBudget = total > 0n && total + fee.upTo > wallet.budget;
   const refusal = budgetMessage({ ...wallet, amount: total, fee, isOverBudget }, hide) ?? (total > 0n ? wallet.notReady : undefined);
   const hasFee = typedFee.trim() === '' || feeSompi !== undefined;
@@ -63,7 +65,12 @@ export function batchView({ list, fee: typedFee, status, together, outflow, hide
   };
 }
 
-const times = (count: number, { from, upTo, limit }: FeeRange): FeeRange => ({ from: BigInt(count) * from, upTo: BigInt(count) * upTo, limit });
+/** A payment that needs more notes than one transaction spends takes several: in all, no more than the notes would fill. */
+function feeOfAll(payments: number, total: bigint, budget: bigint, { from, upTo, limit }: FeeRange, notes = 0): FeeRange {
+  const full = BigInt(Math.floor(notes / MAX_INPUTS_PER_TX));
+  const most = upTo * (BigInt(payments) + (total < budget ? (full * total) / budget : full));
+  return { from: BigInt(payments) * from, upTo: most, limit: { each: limit.each, inAll: most } };
+}
 
 function firstProblem(lines: readonly BatchLine[], network: Network): BatchView['problem'] {
   for (const { line, to, amountSompi, memo, ambiguous } of lines) {
