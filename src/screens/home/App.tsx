@@ -175,7 +175,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
         {status?.has_wallet && <ConnectionButton />}
         <LanguageButton compact />
       </TopLine>
-      <LanguageNotice />
+      {status?.has_wallet && <LanguageNotice />}
       <WalletNotices hasWallet={status?.has_wallet} />
       <Suspense fallback={<Connecting offline={view.offline} />}>{body()}</Suspense>
       <Suspense>
