@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import '../i18n/en/app-wallet';
 import { useT } from '../i18n/translate';
 import { Button } from './Button';
@@ -16,6 +17,7 @@ interface ConfirmDialogProps {
 
 export function ConfirmDialog({ scope, title, body, confirmLabel, danger, onConfirm, onCancel }: ConfirmDialogProps) {
   const t = useT();
+  const bodyId = useId();
   const keys = (
     <>
       <Button onClick={onCancel}>{t('confirmDialog.cancel')}</Button>
@@ -25,8 +27,10 @@ export function ConfirmDialog({ scope, title, body, confirmLabel, danger, onConf
     </>
   );
   return (
-    <Dialog scope={scope} title={title} keys={keys} onClose={onCancel}>
-      <p className="note">{body}</p>
+    <Dialog scope={scope} title={title} describedBy={bodyId} keys={keys} onClose={onCancel}>
+      <p className="note" id={bodyId}>
+        {body}
+      </p>
     </Dialog>
   );
 }

@@ -6,6 +6,8 @@ interface DialogProps {
   /** Its name in the log. */
   scope?: string | undefined;
   title: ReactNode;
+  /** Id of what is read out with the title. */
+  describedBy?: string;
   keys?: ReactNode;
   onClose: () => void;
   /** Escape and "back" don't close it. */
@@ -17,7 +19,14 @@ interface DialogProps {
 export function Dialog(props: DialogProps) {
   const titleId = useId();
   return (
-    <Modal className="dialog" scope={props.scope} labelledBy={titleId} onClose={props.onClose} staysOnBack={props.staysOnBack}>
+    <Modal
+      className="dialog"
+      scope={props.scope}
+      labelledBy={titleId}
+      describedBy={props.describedBy}
+      onClose={props.onClose}
+      staysOnBack={props.staysOnBack}
+    >
       <h2 className="title" id={titleId}>
         {props.title}
       </h2>

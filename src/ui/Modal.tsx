@@ -10,6 +10,7 @@ interface ModalProps {
   className: string;
   /** Id of the heading that names it. */
   labelledBy: string;
+  describedBy?: string | undefined;
   onClose: () => void;
   /** Escape and "back" don't close it. */
   staysOnBack?: boolean | undefined;
@@ -20,7 +21,7 @@ interface ModalProps {
  * What floats over the page. Behind it nothing can be reached; when it is gone, the focus is where it was.
  * No <dialog>: the browser would put it above the toasts, and nobody could hear or close those.
  */
-export function Modal({ scope, className, labelledBy, onClose, staysOnBack = false, children }: ModalProps) {
+export function Modal({ scope, className, labelledBy, describedBy, onClose, staysOnBack = false, children }: ModalProps) {
   useBackHandler(!staysOnBack, onClose);
   // What is in it comes one step later: a dialog that opens together with its sheet must lie above it, and a field
   // may take the focus.
@@ -39,7 +40,15 @@ export function Modal({ scope, className, labelledBy, onClose, staysOnBack = fal
       onSubmit={(event) => event.stopPropagation()}
     >
       <div className="scrim" onClick={onClose} aria-hidden />
-      <section className={className} role="dialog" data-diag-scope={scope} aria-modal aria-labelledby={labelledBy} tabIndex={-1}>
+      <section
+        className={className}
+        role="dialog"
+        data-diag-scope={scope}
+        aria-modal
+        aria-labelledby={labelledBy}
+        aria-describedby={describedBy}
+        tabIndex={-1}
+      >
         {isOpen && children}
       </section>
     </div>,
