@@ -88,5 +88,8 @@ test('the settings, and what they open', async ({ phone }) => {
   await look('erase');
   await press(phone, 'Erase');
   await phone.getByRole('heading', { name: 'Welcome' }).waitFor();
+  await press(phone, /^Switch wallet/, 'Add separate wallet'); // it is made on the page behind
+  await press(phone, 'Create new wallet');
+  await phone.getByRole('heading', { name: 'Write down your recovery phrase' }).waitFor();
   expect(found).toEqual({});
 });

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import './en/app-wallet';
 import './en/start';
 import './en/status';
+import { gap } from './gap';
 import { detectLanguage, fillPluralForms, formatDateTime, setLanguage } from './language';
 import { LANGUAGES, matchLanguageTag } from './languages';
 import { friendlyError, friendlyServerError } from './serverErrors';
@@ -74,6 +75,15 @@ describe('texts', () => {
   test('take values as they are', () => {
     expect(t('serverError.alreadySent', { txid: '{{min}} $& <b>' })).toContain('(transaction {{min}} $& <b>…)');
   });
+});
+
+test.for([
+  ['Ready.', 'Local only.', ' '],
+  ['准备付款。', '只限此设备。', ''],
+  ['正在签名…', '（第 1/2 笔）', ''],
+  ['簽署中…', '(1 / 2)', ' '],
+] as const)('"%s" and "%s" stand next to each other', ([before, after, between]) => {
+  expect(gap(before, after)).toBe(between);
 });
 
 test('dates follow the language', () => {
