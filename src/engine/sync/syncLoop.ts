@@ -25,7 +25,6 @@ const STATUS_EVERY_MS = 200;
 const DOWNLOAD_STATUS_MS = 700;
 /** Payments and questions wait no longer than that for the scan. */
 const BREATHE_EVERY_MS = 50;
-const RATE_SAMPLE_MS = 5_000;
 
 export interface SyncContext {
   module: EngineModule;
@@ -96,9 +95,7 @@ export class ChainSync {
   /** Those who wait for the next pass, and what wakes it. */
   #callers: Caller[] = [];
   #wake = new AbortController();
-  /** How fast the tree grows, and the time until the youngest note can be spent. */
-  #leaves: { at: number; count: number } | undefined;
-  #leavesPerSecond = 1.5;
+  /** Until the youngest note can be spent. */
   #maturingEtaSecs: number | undefined;
 
   constructor(context: SyncContext) {
@@ -434,18 +431,14 @@ export class ChainSync {
     engine.set_anchor(JSON.stringify(anchor));
     if (!this.#anchorKnown) this.#context.onPhase('anchor', { anchor_daa: anchor.daa, tip: this.#tip, scanned: this.#scanned });
     this.#anchorKnown = true;
-    this.#estimateMaturing(JSON.parse(engine.anchor_debug()) as AnchorDebug);
+    this.#estimateMaturing(anchor, JSON.parse(engine.anchor_debug()) as AnchorDebug);
     await this.#context.store.saveAnchor(JSON.stringify({ anchor, at: clock.now() }));
   }
 
-  #estimateMaturing({ tree, unmatured_needs: needed }: AnchorDebug): void {
-    const [now, before] = [clock.pageNow(), this.#leaves];
-    if (before && now - before.at > RATE_SAMPLE_MS && tree > before.count) {
-      const rate = ((tree - before.count) * 1_000) / (now - before.at);
-      this.#leavesPerSecond = 0.7 * this.#leavesPerSecond + 0.3 * rate;
-    }
-    if (!before || now - before.at > RATE_SAMPLE_MS) this.#leaves = { at: now, count: tree };
-    this.#maturingEtaSecs = needed > 0 ? Math.round(needed / this.#leavesPerSecond) : undefined;
+  /** The anchor follows the tip, by one block a second. */
+  #estimateMaturing({ size, daa }: TreeRecord, { tree, unmatured_needs: needed }: AnchorDebug): void {
+    const leavesPerBlock = (tree - size) / (this.#scanned - daa);
+    this.#maturingEtaSecs = needed > 0 ? Math.round(needed / leavesPerBlock) : undefined;
   }
 
   /** Keeps the old tip when the gateway doesn't say. */

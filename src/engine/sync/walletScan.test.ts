@@ -65,6 +65,17 @@ test('finds its coins, pays, and goes on after the tab was closed', async () => 
   expect((await again.history()).rows[0]).toMatchObject({ txid, kind: 'sent', memo: 'Tea', recipient: shop });
 });
 
+test('says of a young payment what the wallet service says', async () => {
+  const served = await new TestWallet(`${browser}/daemon`).open();
+  await control('pay', { to: served.address, amounts: ['2000000000'] });
+  await control('blocks', { count: 300 });
+  const tab = open({ phrase: served.phrase });
+  await tab.until(({ maturingEtaSecs }) => maturingEtaSecs !== undefined);
+  const { maturing_eta_secs: seconds } = await served.ask<{ maturing_eta_secs: number }>('GET /api/status');
+  expect(tab.status!.maturingEtaSecs! - seconds).toBeCloseTo(0, -1);
+  expect(await tab.history()).toMatchObject({ rows: (await served.history()).rows });
+});
+
 describe('a mirror', () => {
   test.for<[string, Partial<Trouble>]>([
     ['is away', { status: 502 }],

@@ -193,7 +193,12 @@ export class WalletScan {
   async #history({ limit, offset, newest }: Requests['history']['asked']): Promise<HistoryPage> {
     await (newest ? this.#newestEngine() : this.#restored);
     const engine = this.#doubted ?? this.#engine;
-    return engine ? JSON.parse(engine.history(limit, offset)) : { recoverableHistory: true, total: 0, rows: [], pendingOutgoing: [] };
+    if (!engine) return { recoverableHistory: true, total: 0, rows: [], pendingOutgoing: [] };
+    const page = JSON.parse(engine.history(limit, offset)) as HistoryPage;
+    // Neither chain files nor a wallet service's scan tell the engine how far the chain goes.
+    const tip = Math.max(this.#status.tip, this.#status.scanned);
+    const rows = page.rows.map((row) => ({ ...row, confs: Math.max(row.confs ?? 1, tip - row.daaScore + 1) }));
+    return { ...page, rows };
   }
 
   async #newestEngine(): Promise<Engine> {
