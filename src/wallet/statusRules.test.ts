@@ -51,6 +51,11 @@ test('a gateway that was slow is named until it counts as lost', () => {
   expect(judged.map(({ shown }) => shown.trouble)).toEqual([...Array(7).fill('slow'), 'gateway']);
 });
 
+test('a network that was away on the last visit is not back until it answers', () => {
+  const lost: WalletStatus = { ...here, node_connected: false };
+  expect(judgeStatus(lost, lost, NEW_MEMORY, known, 0).shown.node_connected).toBe(false);
+});
+
 describe('a service that forgets the wallet', () => {
   test('shows a new device its onboarding at once', () => {
     const [first] = follow([gone], { hasSeed: false, isLocalService: false });

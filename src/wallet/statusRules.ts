@@ -65,7 +65,8 @@ export function judgeStatus(
     nodeDownSince: since(answer.node_connected === false, memory.nodeDownSince, now),
   };
   const { node_connected, trouble: newTrouble, ...others } = answer;
-  const hidesLostNode = node_connected === false && passed(times.nodeDownSince, now) < NODE_DOWN_DELAY_MS;
+  const wasLost = before?.node_connected === false; // perhaps on an earlier visit
+  const hidesLostNode = node_connected === false && !wasLost && passed(times.nodeDownSince, now) < NODE_DOWN_DELAY_MS;
   // What was said of a slow one stays until it counts as lost.
   const trouble = hidesLostNode ? before?.trouble : newTrouble;
   const isStillSynced = !answer.loading && before?.synced === true && passed(times.notSyncedSince, now) < SYNCED_HOLD_MS;

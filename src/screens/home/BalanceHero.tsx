@@ -167,7 +167,7 @@ function Known({ status, shown, offline, txs, stalled, etaSeconds, onManageNotes
         {offline ? <Offline /> : <StatusLine shown={shown} stalled={stalled} />}
         {shown.phase === 'almost-ready' && <p className="note">{shown.detail}</p>}
         <Movements status={status} txs={txs} balance={balance} shown={shown} />
-        {isSyncing && !status.synced && (
+        {isSyncing && !status.synced && !offline && shown.phase !== 'offline' && (
           <p className="note">
             {t('balanceHero.scanning')}
             {etaSeconds !== undefined && ` ${fmtEtaText(etaSeconds)}.`}
@@ -251,7 +251,7 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
         isAnnounced={balance.unready > NOTHING}
         etaSeconds={status.maturing_eta_secs ?? 0}
         canSpend={shown.canSpend}
-        isReady={shown.phase === 'ready'}
+        isReady={shown.phase === 'ready' || shown.phase === 'offline'} // nobody checks the chain then
         spendable={text(balance.ready)}
         text={text}
       />
