@@ -60,7 +60,19 @@ test('made, paid, closed in the middle of a payment, and found again elsewhere',
   await again.getByText('− 2.5 VESH').waitFor();
   await control('blocks', { count: 1_000 });
   await shop.until(({ balance_tv }) => Number(balance_tv) === 102.5);
+
+  // Its proof is made and checked here, too.
+  await again.getByText('− 2.5 VESH').click();
+  await button(again, 'Prove payment').click();
+  await button(again, 'Create proof').click();
+  const proof = await again.getByRole('textbox', { name: 'Prove this payment' }).inputValue();
   expect(asked).toEqual([]);
+  await again.goto(`${browser}/#/?tab=tools`);
+  await again.reload();
+  await again.getByRole('tab', { name: 'Verify a payment' }).click();
+  await again.getByRole('textbox', { name: 'Verify a payment' }).fill(proof);
+  await button(again, 'Verify').click();
+  await again.getByText('Valid: 2.5 VESH').waitFor();
 
   // Another browser knows nothing but the words.
   const elsewhere = await context.browser()!.newContext();

@@ -1,7 +1,7 @@
 // The wallet service over HTTP. A wallet is named by its token, in the header "X-Wallet-Token".
+import { checkProof } from '../src/engine/paymentProofs';
 import { type Call, countOf, objectOf, orRefuse, Refusal, refuseStrangers, type Routes, textOf } from './http';
 import type { Node } from './node';
-import { checkProof } from './proofs';
 import type { WalletService } from './walletService';
 
 export function walletRoutes(service: WalletService, node: Node): Routes {
@@ -58,12 +58,12 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
     'POST /api/checkpoint': () => ({}),
 
     'GET /api/wallet/proof': (call) => ({ proofs: service.proofs(tokenOf(call), call.query.get('txid') ?? '') }),
-    'POST /api/proof/verify': (call) =>
-      checkProof(objectOf(call), (txid) => {
-        const payment = node.payment(txid);
-        const place = node.placeOf(txid);
-        return payment && { payment, confirmations: place ? node.tip - place.daa + 1 : 0 };
-      }),
+    'POST /api/proof/verify': (call) => {
+      const proof = objectOf(call);
+      const txid = String(proof.txid);
+      const [payment, place] = [node.payment(txid), node.placeOf(txid)];
+      return checkProof(proof, payment && { payment, confirmations: place ? node.tip - place.daa + 1 : 0 });
+    },
 
     'GET /api/wallet/scan-receipt': (call) => service.receipt(tokenOf(call)),
     'POST /api/wallet/scan-receipt': async (call) => {

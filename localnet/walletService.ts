@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { amountFields } from '../src/connection/amountFields';
 import type { HistoryPage, PaymentProof, PreparedBundle, ScanReceipt, SubmitResult, WalletStatus } from '../src/connection/serviceRecords';
 import { ANCHOR_DEPTH } from '../src/engine/engineRecords';
+import { proofsOf } from '../src/engine/paymentProofs';
 import { bundleOf, resultOf } from '../src/engine/preparedRecords';
 import type { DraftedPayment, EngineModule } from '../src/engine/scanEngine';
 import { type Bytes, fromHex, Reader, toHex } from '../src/ledger/bytes';
@@ -12,7 +13,6 @@ import { prove } from '../src/ledger/proof';
 import { Follower } from './follower';
 import { Refusal } from './http';
 import type { Node } from './node';
-import { proofsOf } from './proofs';
 import type { RecordLog } from './recordLog';
 
 interface Prepared {

@@ -18,10 +18,10 @@ export async function answerInBrowser(wallet: BrowserWallet, { method, path: tar
   const [path, query] = target.split('?');
   const told = fieldsOf(body);
   const from = Number(told.birthday) || 0;
+  const asked = new URLSearchParams(query);
 
   if (path === '/api/status') return wallet.status(walletToken);
   if (path === '/api/wallet/history') {
-    const asked = new URLSearchParams(query);
     return wallet.history(Number(asked.get('limit')) || MOST_ROWS, Number(asked.get('offset')), walletToken);
   }
   switch (`${method} ${path}`) {
@@ -39,6 +39,10 @@ export async function answerInBrowser(wallet: BrowserWallet, { method, path: tar
     }
     case 'POST /api/wallet/submit':
       return wallet.submit(text(told.session), text(fieldsOf(told.sigs).signature), walletToken);
+    case 'GET /api/wallet/proof':
+      return wallet.proofs(text(asked.get('txid')), walletToken);
+    case 'POST /api/proof/verify':
+      return wallet.checkProof(told);
     default:
       throw new Error(t('browserEngine.notInBrowser'));
   }

@@ -1,6 +1,6 @@
 // The wallet that runs in this browser, as the transport sees it: it answers what a wallet service would be asked. The
 // engine stands above this folder, so the shell plugs it in when the app starts.
-import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from './serviceRecords';
+import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, SubmitResult, WalletStatus } from './serviceRecords';
 
 export interface BrowserWallet {
   /** "Run in this browser" is chosen: requests to the wallet service are answered here. */
@@ -20,6 +20,8 @@ export interface BrowserWallet {
   history(limit: number, offset: number, walletToken: string): Promise<HistoryPage>;
   prepare(order: BrowserOrder, walletToken: string): Promise<PreparedBundle>;
   submit(session: string, signature: string, walletToken: string): Promise<SubmitResult>;
+  proofs(txid: string, walletToken: string): Promise<{ proofs: PaymentProof[] }>;
+  checkProof(proof: Record<string, unknown>): Promise<ProofVerdict>;
 }
 
 export interface BrowserOrder {

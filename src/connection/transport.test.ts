@@ -211,6 +211,8 @@ describe('a wallet that runs in this browser', () => {
       history: note('history'),
       prepare: note('prepare'),
       submit: note('submit'),
+      proofs: note('proofs'),
+      checkProof: note('checkProof'),
     }),
   );
   beforeEach(() => {
@@ -234,6 +236,7 @@ describe('a wallet that runs in this browser', () => {
       ['prepare', { payees: [{ to: 'vesh:ann', amount_sompi: '5', memo: '' }], partial: false, oneOf: ['cd'] }],
     ],
     ['POST /api/wallet/submit', { session: 's', sigs: { signature: 'ef' } }, ['submit', 's', 'ef']],
+    ['GET /api/wallet/proof?txid=ab', undefined, ['proofs', 'ab']],
   ])('answers %s with %o', async ([route, body, expected]) => {
     const [method, path] = route.split(' ') as ['GET' | 'POST', string];
     expect(await walletdCall({ method, path, body, timeoutMs: 1_000 })).toEqual({ answered: 1 });

@@ -64,6 +64,12 @@ export const explorerApi = {
     readTransaction(await explorerRequest(`/transactions/${encodeURIComponent(id)}`)) ?? refuse('/transactions/:id'),
 };
 
+/** Of a transaction; undefined while no block holds it. */
+export async function placeOf(txid: string): Promise<{ block: string; confirmations: number } | undefined> {
+  const { accepting_block_hash: block, confirmations } = await explorerApi.transaction(txid);
+  return block ? { block, confirmations: Number(confirmations) } : undefined;
+}
+
 function refuse(status: string): never {
   throw new Error(t('api.invalidResponse', { status }));
 }

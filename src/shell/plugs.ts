@@ -1,7 +1,7 @@
 // Gives folders what they need of those above them.
 import { forgetChatPubkey } from '../chat/ownKey';
 import { plugBrowserWallet } from '../connection/browserWallet';
-import { walletInBrowser } from '../engine/sync/mode';
+import { plugPlaces, walletInBrowser } from '../engine/sync/mode';
 import { plugReload } from '../platform/newRelease';
 import { onStoredChange } from '../platform/storage';
 import { reloadWhenIdle } from '../stores/engineBusy';
@@ -10,6 +10,7 @@ import { plugForget } from '../stores/forgetters';
 export function plugIn(): void {
   plugReload(reloadWhenIdle);
   plugBrowserWallet(walletInBrowser);
+  plugPlaces(async (txid) => (await import('../explorer/explorerApi')).placeOf(txid));
   plugForget(async (wallet) => (await import('../chat/forgetMessages')).forgetMessages(wallet));
   // Each wallet has a chat key of its own.
   onStoredChange((key) => key === 'wallet_token' && forgetChatPubkey());

@@ -1,7 +1,7 @@
 // The wallet that runs in this browser, on the page's side: one sync worker for the wallet in use, whose word is passed on
 // as a wallet service would give it. The worker gets the viewing key; what can spend stays where it is.
 import type { BrowserOrder } from '../../connection/browserWallet';
-import type { HistoryPage, PreparedBundle, SubmitResult, WalletStatus } from '../../connection/serviceRecords';
+import type { HistoryPage, PaymentProof, PreparedBundle, SubmitResult, WalletStatus } from '../../connection/serviceRecords';
 import { cachedStatus } from '../../connection/statusCache';
 import { RefusedError } from '../../connection/walletdErrors';
 import { earliest, earliestBirthday, setBirthday } from '../../custody/birthdays';
@@ -104,6 +104,17 @@ export class Driver {
 
   async submit(session: string, signature: string, walletToken: string): Promise<SubmitResult> {
     return this.#of(walletToken).link.ask('submit', { session, signature });
+  }
+
+  async proofs(txid: string, walletToken: string): Promise<{ proofs: PaymentProof[] }> {
+    const { rows } = await this.history(Number.MAX_SAFE_INTEGER, 0, walletToken);
+    const { fvkHex } = await readableWallet(walletToken);
+    const { proofsHere } = await import('./proofs');
+    const daa = rows.find((row) => row.txid === txid)?.daaScore;
+    const proofs = await proofsHere(fvkHex, txid, daa).catch((cause: unknown) => {
+      throw new Error(t('serverError.noNode'), { cause });
+    });
+    return { proofs };
   }
 
   /** Another wallet may have been chosen since the caller began: nothing of his goes out from that one. */

@@ -7,6 +7,7 @@ import { settings } from '../../platform/settings';
 import { getStored, onStoredChange, setStored, storeOrRemove } from '../../platform/storage';
 import { engineIdle } from '../../stores/engineBusy';
 import type { Driver } from './driver';
+import type { PaymentPlace } from './proofs';
 
 const ON_KEY = 'wallet_browser_engine';
 const RELOADED_KEY = 'browser_coi_reload_at';
@@ -14,6 +15,12 @@ const RELOAD_AGAIN_MS = 86_400_000;
 const LONGEST_REPLY_MS = 3_000;
 
 let driver: Driver | undefined;
+let placeOf = async (_txid: string): Promise<PaymentPlace | undefined> => undefined;
+
+/** Of an explorer: the gateway does not say which block holds a payment. */
+export function plugPlaces(find: typeof placeOf): void {
+  placeOf = find;
+}
 
 async function load(): Promise<Driver> {
   const module = await import('./driver');
@@ -47,6 +54,8 @@ export const walletInBrowser: BrowserWallet = {
   history: async (...asked) => (await load()).history(...asked),
   prepare: async (...asked) => (await load()).prepare(...asked),
   submit: async (...asked) => (await load()).submit(...asked),
+  proofs: async (...asked) => (await load()).proofs(...asked),
+  checkProof: async (proof) => (await import('./proofs')).checkProofHere(proof, placeOf),
 };
 
 function canRun(): boolean {

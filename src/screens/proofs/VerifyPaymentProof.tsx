@@ -17,12 +17,14 @@ export function VerifyPaymentProof() {
   const t = useT();
   const [text, setText] = useState('');
   const [verdict, setVerdict] = useState<ProofVerdict>();
+  const [mistake, setMistake] = useState('');
   const { busy, error, run, refuse } = useTask();
 
   /** What was found out about another text no longer holds. */
   function edit(next: string): void {
     setText(next);
     setVerdict(undefined);
+    setMistake('');
     refuse('');
   }
   function verify(event: FormEvent): void {
@@ -30,7 +32,7 @@ export function VerifyPaymentProof() {
     setVerdict(undefined);
     const proof = readObject(text);
     if (proof) void run(async () => setVerdict(await walletdApi.verifyProof(proof)));
-    else refuse(t('paymentProof.errNotJson'));
+    else setMistake(t('paymentProof.errNotJson'));
   }
 
   return (
@@ -43,11 +45,12 @@ export function VerifyPaymentProof() {
         rows={7}
         data-diag-private
         readOnly={busy}
-        error={error}
+        error={mistake}
         value={text}
         onChange={edit}
       />
       {verdict && <Verdict of={verdict} />}
+      {error && <Unchecked why={error} />}
       <div className="split stack">
         <p className="note">{t('paymentProof.verifyNote')}</p>
         <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
@@ -94,13 +97,26 @@ function Verdict({ of: { valid, amountVesh, recipient = '', confirmations = 0, m
       </Notice>
     );
   }
-  const isFalse = !valid && Boolean(reason);
+  if (valid || !reason) return <Unchecked why={t('paymentProof.undeterminedWhy')} />;
   return (
-    <Notice tone={isFalse ? 'bad' : 'warn'} role="status">
+    <Notice tone="bad" role="status">
       <p>
-        <b>{t(isFalse ? 'paymentProof.invalid' : 'paymentProof.undetermined')}</b>
+        <b>{t('paymentProof.invalid')}</b>
       </p>
-      <p>{isFalse ? reason : t('paymentProof.undeterminedWhy')}</p>
+      <p>{reason}</p>
+    </Notice>
+  );
+}
+
+/** It says nothing against the proof. */
+function Unchecked({ why }: { why: string }) {
+  const t = useT();
+  return (
+    <Notice tone="warn" role="status">
+      <p>
+        <b>{t('paymentProof.undetermined')}</b>
+      </p>
+      <p>{why}</p>
     </Notice>
   );
 }

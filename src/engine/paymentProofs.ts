@@ -1,11 +1,10 @@
 // Payment proofs: what a payer can show of its own payment, and how anybody checks it.
-import { isDeepStrictEqual } from 'node:util';
-import type { PaymentProof, ProofVerdict } from '../src/connection/serviceRecords';
-import { toCoins } from '../src/ledger/amounts';
-import { type Bytes, equal, fromHex, toHex } from '../src/ledger/bytes';
-import { addressOf, type Destination, readAddress, type ViewKey } from '../src/ledger/keys';
-import { commitmentOf, type Note, openCopy, openMemo, openOutput, outputKeys } from '../src/ledger/notes';
-import type { Payment } from '../src/ledger/payment';
+import type { PaymentProof, ProofVerdict } from '../connection/serviceRecords';
+import { toCoins } from '../ledger/amounts';
+import { type Bytes, equal, fromHex, toHex } from '../ledger/bytes';
+import { addressOf, type Destination, readAddress, type ViewKey } from '../ledger/keys';
+import { commitmentOf, type Note, openCopy, openMemo, openOutput, outputKeys } from '../ledger/notes';
+import type { Payment } from '../ledger/payment';
 
 /** A proof that keeps the memo also proves it: the shared secret behind the text opens the memo on the chain. */
 const MEMO = /^(.*) #([0-9a-f]{64})$/s;
@@ -36,13 +35,14 @@ function proofOf(txid: string, { network }: Payment, output: number, to: Destina
   };
 }
 
-/** `find` gives a payment and its confirmations. */
-export function checkProof(
-  proof: Record<string, unknown>,
-  find: (txid: string) => { payment: Payment; confirmations: number } | undefined,
-): ProofVerdict {
+export interface FoundPayment {
+  payment: Payment;
+  confirmations: number;
+}
+
+/** `found`: the payment that the proof names, if there is one. */
+export function checkProof(proof: Record<string, unknown>, found: FoundPayment | undefined): ProofVerdict {
   const text = (name: string) => (typeof proof[name] === 'string' ? proof[name] : '');
-  const found = find(text('txid'));
   if (!found) return refused('No such payment is on the chain.');
   const { payment, confirmations } = found;
   const index = Number(proof.output);
@@ -56,7 +56,7 @@ export function checkProof(
     const { memo: shownMemo, ...shown } = proof;
     const proven = proofOf(text('txid'), payment, index, to, note);
     // People read the pasted text too: nothing may stand in it that the chain does not bear out.
-    if (!isDeepStrictEqual(shown, proven)) return refused(DAMAGED);
+    if (!isSame(shown, proven)) return refused(DAMAGED);
     const memo = shownMemo === undefined ? undefined : provedMemo(text('memo'), payment, index, note.blind);
     return {
       valid: true,
@@ -69,6 +69,9 @@ export function checkProof(
     return refused(error instanceof MemoError ? 'The payment on the chain carries another memo.' : DAMAGED);
   }
 }
+
+const isSame = (shown: Record<string, unknown>, proven: Record<string, unknown>) =>
+  Object.keys(shown).length === Object.keys(proven).length && Object.entries(proven).every(([name, value]) => shown[name] === value);
 
 class MemoError extends Error {}
 
