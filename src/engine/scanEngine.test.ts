@@ -101,6 +101,14 @@ test('a payment is held when sent, and booked on both sides when the chain shows
   expect(tom.history().rows).toMatchObject([{ ...row, kind: 'received', feeSompi: '0' }]);
 });
 
+test('notes that a payment under way spends count no more, but what comes back does', () => {
+  const { ann, tom } = newcomer(2n * COIN, 2n * COIN, 2n * COIN, 2n * COIN);
+  for (const [amount, notes] of [[3n * COIN, 3], [397_000_000n, 1]] as const) {
+    ann.markSent(ann.pay(tom.address, amount));
+    expect(ann.status()).toMatchObject({ notes });
+  }
+});
+
 test('what the wallets have always equals what was mined and paid, whoever pays whom', () => {
   const seed = Math.floor(Math.random() * 2 ** 31);
   let state = seed;
