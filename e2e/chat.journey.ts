@@ -68,7 +68,7 @@ test('two people talk in a room and in private', async ({ context, phone }) => {
   await desk.getByRole('tab', { name: 'Direct messages 1' }).click();
   await desk.getByRole('button', { name: /This is for you alone/ }).click();
   await say(desk, 'I can keep a secret', 'Private message');
-  await phone.getByText('I can keep a secret').waitFor();
+  await note(phone, 'I can keep a secret').waitFor();
 
   // What stands there survives a reload; what is new is counted on the way in.
   await phone.reload();
@@ -77,7 +77,7 @@ test('two people talk in a room and in private', async ({ context, phone }) => {
   await chatKey(phone).click();
   await phone.getByRole('tab', { name: 'Direct messages 1' }).click();
   await phone.getByRole('button', { name: /Still there/ }).click();
-  await phone.getByText('This is for you alone').waitFor();
+  await note(phone, 'This is for you alone').waitFor();
 
   // Ann has had enough of Ben.
   await phone.getByRole('tab', { name: /Global/ }).click();
@@ -86,6 +86,7 @@ test('two people talk in a room and in private', async ({ context, phone }) => {
   await button(phone, 'Tap again to report and mute').click();
   await phone.getByText('Reported and muted.').waitFor();
   expect(await note(phone, 'Yes, me').count()).toBe(0);
+  expect(await phone.evaluate(() => document.activeElement!.ariaLabel)).toBe('Global'); // the keyboard goes on in the list
   await button(phone, 'Wallet').click();
   await chatKey(phone).filter({ hasText: 'global room' }).waitFor();
   await other.close();
@@ -128,10 +129,10 @@ test('a note that the relay may have is sent again as it was', async ({ phone })
 
   await control('relay', { trouble: 'refuse' });
   await say(phone, later);
-  await phone.getByText('Not sent').click();
+  await note(phone, 'Not sent').click();
   await control('relay', { trouble: null });
   await button(phone, 'Try again').click();
-  await phone.getByText('Not sent').waitFor({ state: 'detached' });
+  await note(phone, 'Not sent').waitFor({ state: 'detached' });
   await note(phone, later).waitFor(); // fails when there are two
 });
 
@@ -139,9 +140,12 @@ test('a post waits for a name, and goes nowhere when none is given', async ({ ph
   await phone.goto(browser);
   await importWallet(phone);
   await chatKey(phone).click();
+  await button(phone, 'Turn on chat').waitFor();
+  expect(await faults(phone)).toEqual([]);
   await button(phone, 'Turn on chat').click();
   await say(phone, 'Half a thought');
   await phone.getByRole('heading', { name: 'Choose a chat name' }).waitFor();
+  expect(await faults(phone)).toEqual([]);
   expect(await button(phone, 'Save & post').isDisabled()).toBe(true); // nobody is called "anon" who has not asked for it
   await phone.keyboard.press('Escape');
   expect(await phone.getByLabel('Message Global').inputValue()).toBe('Half a thought');
@@ -151,7 +155,7 @@ test('a post waits for a name, and goes nowhere when none is given', async ({ ph
   expect(await note(phone, 'Half a thought').count()).toBe(0);
 });
 
-test.for(['en', 'mirror'])('every screen, %s', async (language, { phone }) => {
+test.for(['en', 'mirror'])('every screen, %s', async (language, { context, phone }) => {
   const says = (text: string) => (language === 'en' ? text : mirrorText(text));
   await phone.setViewportSize({ width: 320, height: 640 });
   await join(phone, 'Finn');
@@ -165,7 +169,8 @@ test.for(['en', 'mirror'])('every screen, %s', async (language, { phone }) => {
   found.menu = await faults(phone);
   await button(phone, says('View profile')).click();
   found.person = await faults(phone);
-  await phone.keyboard.press('Escape');
+  await phone.getByRole('button', { name: says('Message privately') }).click();
+  found.conversation = await faults(phone);
   await button(phone, says('All rooms')).click();
   found.rooms = await faults(phone);
   await phone.getByRole('button', { name: says('Muted people') }).click();
@@ -176,5 +181,10 @@ test.for(['en', 'mirror'])('every screen, %s', async (language, { phone }) => {
   await phone.keyboard.press('Escape');
   await phone.getByRole('tab', { name: says('Direct messages') }).click();
   found.dms = await faults(phone);
-  expect(found).toEqual({ room: [], menu: [], person: [], rooms: [], muted: [], profile: [], dms: [] });
+  await context.setOffline(true);
+  await phone.getByRole('tab').last().click();
+  await button(phone, says('Try again')).waitFor();
+  found.offline = await faults(phone);
+  const all = ['room', 'menu', 'person', 'conversation', 'rooms', 'muted', 'profile', 'dms', 'offline'];
+  expect(found).toEqual(Object.fromEntries(all.map((screen) => [screen, []])));
 });

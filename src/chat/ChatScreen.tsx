@@ -145,6 +145,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
         <RoomList
           key={room}
           session={session}
+          name={roomName(room)}
           onMenu={(id, bubble) => setOpened({ sheet: 'menu', id, anchor: bubble.getBoundingClientRect() })}
           onReply={reply}
           onProfile={(pubkey) => setOpened({ sheet: 'person', pubkey })}
@@ -168,7 +169,14 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
         )}
         {connection === 'blocked' && session.notes().length > 0 && <Notice tone="warn">{t('chat.torBlocked')}</Notice>}
         {view.kind === 'room' && replyTo && (
-          <ReplyBar note={replyTo} name={nameOf(replyTo.pubkey)} onCancel={() => session.answer(undefined)} />
+          <ReplyBar
+            note={replyTo}
+            name={nameOf(replyTo.pubkey)}
+            onCancel={() => {
+              session.answer(undefined);
+              field.current?.focus();
+            }}
+          />
         )}
         {connection === 'blocked' ? (
           <p className="note">{t('chat.torBlockedShort')}</p>
@@ -315,7 +323,9 @@ function Title({ session, name, onClick }: { session: ChatSession; name: (pubkey
   if (view.kind !== 'room') {
     return (
       <div className="chat-title" data-diag-private>
-        <span dir="auto">{view.kind === 'dm' ? name(view.peer) : t('chat.dm.title')}</span>
+        <span>
+          <bdi>{view.kind === 'dm' ? name(view.peer) : t('chat.dm.title')}</bdi>
+        </span>
         {state}
       </div>
     );
@@ -346,7 +356,10 @@ function useRooms(session: ChatSession): readonly string[] {
   const rooms = defaultRooms(useLanguage(), session.room);
   const list = rooms.join(' ');
   useEffect(() => session.peek(list.split(' ')), [session, list]);
-  return rooms;
+  // Going from one to the next changes which was open last, but not where they stand.
+  const [shown, setShown] = useState(rooms);
+  if (shown.length !== rooms.length || rooms.some((id) => !shown.includes(id))) setShown(rooms);
+  return shown;
 }
 
 /** A phone's keyboard covers the page instead of shrinking it. */

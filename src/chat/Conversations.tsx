@@ -1,13 +1,15 @@
 // Direct messages: the list of conversations, and one of them.
 import { useEffect } from 'react';
+import '../i18n/en/additions-chat';
 import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { classes } from '../ui/classes';
 import { Empty } from '../ui/Empty';
 import { LinkButton } from '../ui/LinkButton';
 import { Rows } from '../ui/Rows';
+import { takeFocusHere } from '../ui/takeFocus';
 import { Face, FaceButton, PersonName } from './Face';
-import { Note, shortText } from './Note';
+import { Heard, Note, shortText } from './Note';
 import { formatChatDate } from './noteText';
 import type { ChatSession } from './session';
 import { useStickyScroll } from './stickyScroll';
@@ -18,12 +20,13 @@ export function Conversations({ session }: { session: ChatSession }) {
   const conversations = session.dms.list();
   return (
     <div className="chat-scroll">
-      <div className="chat-list chat-top" data-diag-private>
+      <div className="chat-list" data-diag-private>
         {conversations.length === 0 ? (
           <Empty>
             <p>
               <b>{t('chat.dm.none')}</b>
             </p>
+            <p>{t('directMessages.howToStart')}</p>
             <p className="note">{t('chat.dm.note')}</p>
           </Empty>
         ) : (
@@ -58,11 +61,23 @@ export function Conversation({ session, peer, onProfile }: ConversationProps) {
   const t = useT();
   const scroll = useStickyScroll(session.posted);
   useEffect(() => session.dms.markSeen());
+  useEffect(() => void takeFocusHere(scroll.list.current), [scroll.list]); // the row that led here is gone
   const person = session.people.personOf(peer);
   const messages = session.conversation(peer);
+  const last = messages.at(-1);
   return (
-    <div className="chat-scroll" ref={scroll.list} onScroll={scroll.follow}>
-      <div className="chat-list" data-diag-private>
+    <div
+      className="chat-scroll"
+      role="group"
+      aria-label={person.name ?? t('chat.anon')}
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard scrolls it, and may find nothing else in it
+      tabIndex={0}
+      ref={scroll.list}
+      onScroll={scroll.follow}
+      data-diag-private
+    >
+      <Heard last={last} author={last?.mine ? undefined : person} />
+      <div className="chat-list">
         <p className="note">{t('chat.dm.note')}</p>
         {messages.map((message, place) => {
           const mine = message.mine === true;

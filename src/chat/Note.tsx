@@ -1,6 +1,6 @@
 import CheckCheck from 'lucide-react/icons/check-check';
 import Check from 'lucide-react/icons/check';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { ErrorText } from '../ui/Field';
@@ -24,13 +24,16 @@ interface NoteProps {
   quote?: ReactNode;
   mine: boolean;
   delivery?: Delivery;
+  /** The time leads to it, for those who cannot tap the note. */
+  hasMenu?: boolean;
   /** Below the text. */
   children?: ReactNode;
 }
 
 /** What somebody has said. */
-export function Note({ note, author, quote, mine, delivery, children }: NoteProps) {
+export function Note({ note, author, quote, mine, delivery, hasMenu, children }: NoteProps) {
   const t = useT();
+  const time = <time>{formatChatTime(note.created_at)}</time>;
   return (
     <div className="text">
       {author && (
@@ -41,10 +44,13 @@ export function Note({ note, author, quote, mine, delivery, children }: NoteProp
       {quote}
       <p className={isEmojiOnly(note.content) ? 'big' : undefined} dir={textDirection(note.content)}>
         <NoteText text={note.content} />
-        {/* The way to the menu for those who cannot tap the note. */}
-        <button type="button" className="when" aria-haspopup="dialog">
-          <time>{formatChatTime(note.created_at)}</time>
-        </button>
+        {hasMenu ? (
+          <button type="button" className="when" aria-haspopup="dialog">
+            {time}
+          </button>
+        ) : (
+          <span className="when">{time}</span>
+        )}
         {mine && delivery !== 'failed' && (
           <span className="ticks" {...(delivery && { role: 'img', 'aria-label': t('chat.sending') })}>
             {' '}
@@ -95,6 +101,32 @@ export function Quote({ author, note }: QuoteProps) {
       <b dir="auto">{author.name ?? t('chat.anon')}</b>
       <span dir={textDirection(note.content)}>{shortText(note.content)}</span>
     </button>
+  );
+}
+
+interface HeardProps {
+  last: Pick<ChatEvent, 'id' | 'content'> | undefined;
+  /** Undefined when the user has said it. */
+  author: ChatPerson | undefined;
+  /** It has failed, and nothing else says so. */
+  failed?: boolean | undefined;
+}
+
+/** Tells screen readers what others say from now on. The list itself would tell of earlier notes, too. */
+export function Heard({ last, author, failed }: HeardProps) {
+  const t = useT();
+  const [first, setFirst] = useState(last?.id);
+  if (!first && last) setFirst(last.id);
+  return (
+    // A name that comes after its note is told alone.
+    <p className="unseen" role="status" aria-atomic={false} data-diag-private>
+      {failed && t('chat.failedTap')}
+      {last && author && last.id !== first && (
+        <span key={last.id}>
+          <b>{author.name ?? t('chat.anon')}</b>: {shortText(last.content)}
+        </span>
+      )}
+    </p>
   );
 }
 

@@ -13,7 +13,7 @@ import { Lamp } from '../ui/Lamp';
 import { LinkButton } from '../ui/LinkButton';
 import { type ChatEvent, firstTag } from './events';
 import { FaceButton } from './Face';
-import { LIKE, Note, NoteReactions, Quote, shortText } from './Note';
+import { Heard, LIKE, Note, NoteReactions, Quote } from './Note';
 import { useNotePresses } from './notePresses';
 import { dayLabel } from './noteText';
 import type { ChatPerson } from './people';
@@ -31,12 +31,13 @@ const ASK_AHEAD = 200;
 
 interface RoomListProps {
   session: ChatSession;
+  name: string;
   onMenu: (id: string, bubble: HTMLElement) => void;
   onReply: (id: string) => void;
   onProfile: (pubkey: string) => void;
 }
 
-export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps) {
+export function RoomList({ session, name, onMenu, onReply, onProfile }: RoomListProps) {
   const t = useT();
   const notes = session.notes();
   const [drawn, setDrawn] = useState({ count: RENDER_WINDOW, newest: notes.at(-1)?.id });
@@ -97,11 +98,11 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
   const presses = useNotePresses({ onMenu, onReply, onTap: tap });
   const unseen = session.unseenNotes();
   const last = notes.at(-1);
-  const heard = last && last.id !== anchor && last.pubkey !== session.me ? last : undefined;
   return (
     <div
       className="chat-scroll"
-      role="presentation"
+      role="group"
+      aria-label={name}
       ref={scroll.list}
       onScroll={({ currentTarget }) => {
         scroll.follow();
@@ -109,10 +110,11 @@ export function RoomList({ session, onMenu, onReply, onProfile }: RoomListProps)
       }}
       {...presses}
     >
-      {/* The list itself would tell of earlier notes, too. */}
-      <p className="unseen" role="status" data-diag-private>
-        {heard && `${session.people.personOf(heard.pubkey).name ?? t('chat.anon')}: ${shortText(heard.content)}`}
-      </p>
+      <Heard
+        last={last}
+        author={last && last.pubkey !== session.me ? session.people.personOf(last.pubkey) : undefined}
+        failed={last && session.deliveryOf(last.id) === 'failed' && !session.error && !session.busy}
+      />
       <div className="chat-list" data-diag-private>
         {showsAll ? (
           <p className="note">{t('chat.intro')}</p>
@@ -229,6 +231,7 @@ const MessageRow = memo(function MessageRow(props: MessageRowProps) {
           quote={parent && parentAuthor && <Quote note={parent} author={parentAuthor} />}
           mine={mine}
           delivery={delivery}
+          hasMenu
         >
           {reactions && <NoteReactions reactions={reactions} me={me} />}
         </Note>

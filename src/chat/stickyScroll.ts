@@ -57,6 +57,7 @@ export function useStickyScroll(posted: number) {
     flash: (selector: string) => {
       const line = list.current?.querySelector<HTMLElement>(selector);
       line?.scrollIntoView({ block: 'center' });
+      line?.querySelector<HTMLElement>('.when')?.focus({ preventScroll: true });
       line?.animate({ backgroundColor: ['rgb(255 255 255 / 0.12)', 'transparent'] }, 1_100);
     },
   };

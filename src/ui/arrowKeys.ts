@@ -15,8 +15,9 @@ export function chooseWithArrows(event: KeyboardEvent<HTMLElement>): void {
   const role = from.getAttribute('role');
   const step = STEPS[event.key];
   if (event.altKey || event.ctrlKey || event.metaKey) return; // the browser's own, such as "back"
-  // From a tab, up and down still scroll the page.
-  if (!step || (role === 'tab' && /Up|Down/.test(event.key))) return;
+  // From a tab, up and down still scroll the page, unless the tabs stand in a column.
+  const isRow = role === 'tab' && getComputedStyle(from.parentElement!).flexDirection !== 'column';
+  if (!step || (isRow && /Up|Down/.test(event.key))) return;
   event.preventDefault();
   const options = [...from.parentElement!.querySelectorAll<HTMLElement>(`[role="${role}"]:not(:disabled)`)];
   // In a right-to-left language the next one stands on the left.

@@ -61,7 +61,7 @@ export function takeFocus(heading: HTMLElement | null): void {
 /** The same for what has come within a screen, which stays where it is. */
 export function takeFocusHere(news: HTMLElement | null): boolean {
   if (!news || !isFree()) return false;
-  news.tabIndex = -1;
+  if (!news.hasAttribute('tabindex')) news.tabIndex = -1;
   news.focus({ preventScroll: true });
   return true;
 }
