@@ -35,6 +35,7 @@ test('a payment is followed to its transaction, its block, and back', async ({ p
   await phone.locator('.pairs .link').click();
   await phone.getByText('Selected parent').waitFor();
   expect(await barriers(phone)).toEqual([]);
+  expect(await phone.evaluate(() => document.activeElement!.tagName)).toBe('H1'); // a screen reader hears of the new page
   await phone.getByRole('button', { name: /^Shielded transaction/ }).click();
   await phone.getByText('Payment details are private').waitFor();
   expect(await phone.locator('.hex').innerText()).toBe(payment);
@@ -90,9 +91,16 @@ test.for(['en', 'mirror'])('nothing is cut off on the narrowest phone (%s)', asy
   await phone.setViewportSize({ width: 320, height: 640 });
   await phone.addInitScript((code) => localStorage.setItem('lang', code), language);
   const [{ block_hash: block }] = await (await fetch(`${browser}/chain/blocks/recent`)).json();
-  for (const [path, text] of [['', '23 '], [`/block/${block}`, 'Coinbase'], [`/address/${shop}`, 'Mandatory']]) {
+  const pages = {
+    '': '23 ',
+    [`/block/${block}`]: 'Coinbase',
+    [`/address/${shop}`]: 'Mandatory',
+    '/address/nobody': 'valid-looking',
+    '/tx/ab': 'no such transaction',
+  };
+  for (const [path, text] of Object.entries(pages)) {
     await phone.goto(`${browser}/#/explore${path}`);
-    await phone.getByText(text!).first().waitFor();
+    await phone.getByText(text).first().waitFor();
     expect([await isCutOff(phone), await barriers(phone)]).toEqual([false, []]);
   }
 });

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, Suspense, useEffect, useMemo, useRef, useState } from 'react';
 import '../i18n/en/pages';
 import { languageTag } from '../i18n/languages';
 import { useLanguage, useT } from '../i18n/translate';
@@ -13,6 +13,7 @@ import { navigate } from '../ui/route';
 import { Run } from '../ui/Run';
 import { Scale } from '../ui/Scale';
 import { Status } from '../ui/Status';
+import { takeFocusHere } from '../ui/takeFocus';
 import { TxRow } from '../ui/TxRow';
 import { type DashboardSnapshot, type DashboardState, firstState, followNetwork, isStale } from './dashboard';
 import './DashboardView.css';
@@ -84,6 +85,9 @@ export function DashboardView() {
   );
 }
 
+/** From a block, whose page is gone. */
+const comeBack = (heading: HTMLElement | null) => void takeFocusHere(heading);
+
 function Heading({ state }: { state: DashboardState }) {
   const t = useT();
   const { snapshot, updating } = state;
@@ -94,7 +98,9 @@ function Heading({ state }: { state: DashboardState }) {
       <Caption end={<Status tone={updating && !snapshot ? 'busy' : rest}>{updating ? t('dashboardView.updating') : word}</Status>}>
         <p className="label">{t('dashboardView.eyebrow')}</p>
       </Caption>
-      <h1 className="title">{t('dashboardView.title')}</h1>
+      <h1 className="title" ref={comeBack}>
+        {t('dashboardView.title')}
+      </h1>
       <p className="note">{t('dashboardView.intro')}</p>
     </header>
   );
@@ -223,8 +229,14 @@ function NetworkWork({ snapshot: { pulse, dag }, stale }: { snapshot: DashboardS
   );
 }
 
-function LatestBlocks({ state, snapshot: { blocks = [], savedAt } }: { state: DashboardState; snapshot: DashboardSnapshot }) {
+function LatestBlocks({ state, snapshot: { blocks, savedAt } }: { state: DashboardState; snapshot: DashboardSnapshot }) {
   const t = useT();
+  const list = useRef<HTMLDivElement>(null);
+  const [shown, setShown] = useState(blocks);
+  // They stand still while somebody is about to press one.
+  useEffect(() => {
+    if (!list.current!.matches(':hover, :focus-within')) setShown(blocks);
+  }, [blocks]);
   const age = isStale(state) ? formatAge(savedAt, state.now) : undefined;
   return (
     <section className="pane">
@@ -232,8 +244,8 @@ function LatestBlocks({ state, snapshot: { blocks = [], savedAt } }: { state: Da
         <h2 className="label">{t('dashboardView.latestBlocks')}</h2>
         <p className="note">{age ? t('dashboardView.lastUpdated', { age }) : t('dashboardView.updatesEvery')}</p>
       </Caption>
-      <div className="blocks">
-        {blocks.slice(0, SHOWN_BLOCKS).map(({ block_hash, blueScore, txCount, timestamp }) => (
+      <div ref={list} className="blocks">
+        {shown?.slice(0, SHOWN_BLOCKS).map(({ block_hash, blueScore, txCount, timestamp }) => (
           <TxRow
             key={block_hash}
             data-diag="explorer-block"

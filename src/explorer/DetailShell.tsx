@@ -6,6 +6,7 @@ import { Notice } from '../ui/Notice';
 import { Reading } from '../ui/Reading';
 import { navigate } from '../ui/route';
 import { Scale } from '../ui/Scale';
+import { takeFocus } from '../ui/takeFocus';
 import './DetailShell.css';
 import { ExplorerUnavailableError, ExplorerUnreachableError } from './explorerApi';
 import { shortenId } from './format';
@@ -34,7 +35,9 @@ export function DetailShell({ title, id, error, narrow = false, children }: Deta
       <div className={children && !narrow ? 'split stack' : 'narrow stack'}>
         <header className="stack stack-close across">
           <p className="label">{title}</p>
-          <h1 className="hash">{shortenId(id, 13)}</h1>
+          <h1 key={id} className="hash" aria-label={`${title} ${shortenId(id, 13)}`} ref={takeFocus}>
+            {shortenId(id, 13)}
+          </h1>
           <p className="hex">{id}</p>
         </header>
         {error !== undefined && <Complaint error={error} />}
