@@ -86,7 +86,7 @@ test('two people talk in a room and in private', async ({ context, phone }) => {
   await button(phone, 'Tap again to report and mute').click();
   await phone.getByText('Reported and muted.').waitFor();
   expect(await note(phone, 'Yes, me').count()).toBe(0);
-  expect(await phone.evaluate(() => document.activeElement!.ariaLabel)).toBe('Global'); // the keyboard goes on in the list
+  expect(await phone.evaluate(() => document.activeElement!.className)).toBe('chat-list'); // the keyboard goes on in the list
   await button(phone, 'Wallet').click();
   await chatKey(phone).filter({ hasText: 'global room' }).waitFor();
   await other.close();

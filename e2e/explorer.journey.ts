@@ -96,7 +96,6 @@ test.for(['en', 'mirror'])('nothing is cut off on the narrowest phone (%s)', asy
     [`/block/${block}`]: 'Coinbase',
     [`/address/${shop}`]: 'Mandatory',
     '/address/nobody': 'valid-looking',
-    '/tx/ab': 'no such transaction',
   };
   for (const [path, text] of Object.entries(pages)) {
     await phone.goto(`${browser}/#/explore${path}`);

@@ -115,15 +115,17 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
         </button>
         <Title session={session} name={nameOf} onClick={() => setOpened({ sheet: 'rooms' })} />
         <IconButton icon={List} turns label={t('chat.rooms.all')} onClick={() => setOpened({ sheet: 'rooms' })} />
-        <button
-          type="button"
-          className="face"
-          style={hueStyle(personOf(session.me))}
-          aria-label={t('chat.profileTitle')}
-          title={t('chat.profileTitle')}
-          data-key={session.me.slice(0, 2) || '·'}
-          onClick={() => setOpened({ sheet: 'me' })}
-        />
+        {hasSeed && (
+          <button
+            type="button"
+            className="face"
+            style={hueStyle(personOf(session.me))}
+            aria-label={t('chat.profileTitle')}
+            title={t('chat.profileTitle')}
+            data-key={session.me.slice(0, 2) || '·'}
+            onClick={() => setOpened({ sheet: 'me' })}
+          />
+        )}
       </header>
       <div className="chat-rooms">
         <Tabs label={t('chat.rooms.title')}>
@@ -242,7 +244,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
               session.showDms();
             }}
             onMuted={() => setOpened({ sheet: 'muted' })}
-            onProfile={() => setOpened({ sheet: 'me' })}
+            onProfile={hasSeed ? () => setOpened({ sheet: 'me' }) : undefined}
           />
         );
       case 'muted':

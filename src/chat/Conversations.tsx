@@ -26,7 +26,7 @@ export function Conversations({ session }: { session: ChatSession }) {
             <p>
               <b>{t('chat.dm.none')}</b>
             </p>
-            <p>{t('directMessages.howToStart')}</p>
+            {session.hasSeed && <p>{t('directMessages.howToStart')}</p>}
             <p className="note">{t('chat.dm.note')}</p>
           </Empty>
         ) : (

@@ -18,7 +18,8 @@ interface RoomsSheetProps {
   onClose: () => void;
   onDms: () => void;
   onMuted: () => void;
-  onProfile: () => void;
+  /** Undefined without a key to publish it with. */
+  onProfile: (() => void) | undefined;
 }
 
 /** Every room there is. */
@@ -26,7 +27,7 @@ export function RoomsSheet({ open, peeked, mutedCount, onPick, onClose, onDms, o
   const t = useT();
   const others = [
     { label: t('chat.dm.open'), detail: t('chat.dm.openDetail'), go: onDms },
-    { label: t('chat.profileTitle'), detail: '', go: onProfile },
+    ...(onProfile ? [{ label: t('chat.profileTitle'), detail: '', go: onProfile }] : []),
     { label: t('chat.muted.title'), detail: mutedCount || '', go: onMuted },
   ];
   const group = (name: ChatRoom['group'], label: string) => (

@@ -13,7 +13,6 @@ import { navigate } from '../ui/route';
 import { Run } from '../ui/Run';
 import { Scale } from '../ui/Scale';
 import { Status } from '../ui/Status';
-import { takeFocusHere } from '../ui/takeFocus';
 import { TxRow } from '../ui/TxRow';
 import { type DashboardSnapshot, type DashboardState, firstState, followNetwork, isStale } from './dashboard';
 import './DashboardView.css';
@@ -85,9 +84,6 @@ export function DashboardView() {
   );
 }
 
-/** From a block, whose page is gone. */
-const comeBack = (heading: HTMLElement | null) => void takeFocusHere(heading);
-
 function Heading({ state }: { state: DashboardState }) {
   const t = useT();
   const { snapshot, updating } = state;
@@ -98,9 +94,7 @@ function Heading({ state }: { state: DashboardState }) {
       <Caption end={<Status tone={updating && !snapshot ? 'busy' : rest}>{updating ? t('dashboardView.updating') : word}</Status>}>
         <p className="label">{t('dashboardView.eyebrow')}</p>
       </Caption>
-      <h1 className="title" ref={comeBack}>
-        {t('dashboardView.title')}
-      </h1>
+      <h1 className="title">{t('dashboardView.title')}</h1>
       <p className="note">{t('dashboardView.intro')}</p>
     </header>
   );
