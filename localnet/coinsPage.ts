@@ -26,6 +26,7 @@ const page = (text: string, status = 200) => new Reply(`<!doctype html>
 <link rel="icon" href="/icon.svg">
 <title>Coins to try</title>
 <style>
+:root { color-scheme: dark }
 body { max-width: 34rem; margin: 15vh auto; padding: 0 1rem; font: 1rem/1.5 system-ui; color: #e8efe9; background: #050806 }
 input, button { box-sizing: border-box; width: 100%; margin-top: 1rem; padding: 0.8rem; font: inherit; border-radius: 0.4rem }
 </style>
