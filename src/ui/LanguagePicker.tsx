@@ -68,7 +68,14 @@ export function LanguageSetting() {
   const label = t('languagePicker.label');
   const inUse = offeredLanguages.find(({ code }) => code === language);
   return (
-    <SettingsRow title={label} summary={inUse && nameWithFlag(inUse)}>
+    <SettingsRow
+      title={label}
+      summary={
+        <>
+          <Flag /> {inUse?.name}
+        </>
+      }
+    >
       <LanguageSelect label={label} />
       <p className="note">{t(language === 'en' ? 'languagePicker.hintEnglish' : 'languagePicker.hint')}</p>
     </SettingsRow>
