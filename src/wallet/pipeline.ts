@@ -338,7 +338,8 @@ class Sending {
     const [amount, fee, rest] = [exact(prepared, 'amount_sompi'), exact(prepared, 'fee_sompi'), exact(prepared, 'remaining_sompi')];
     if (amount <= 0n || fee < 0n || rest < 0n || amount + rest !== owed) throw new Error(t('noncustodial.amountChanged'));
     if (!this.#payment.multi && rest !== 0n) throw new FragmentedWalletError(t('noncustodial.couldNotPrepareComplete'));
-    if (this.parts.length === 0 && rest > 0n) this.#estimate = Number((owed + amount - 1n) / amount);
+    // The largest notes go first, so that later parts carry less.
+    if (rest > 0n) this.#estimate = this.parts.length + Number((owed + amount - 1n) / amount);
     const limit = this.#feeLimit();
     if (fee > limit) throw new Error(t('noncustodial.feeAboveLimit', { fee: sompiText(fee), max: sompiText(limit) }));
     return { amount, fee };
