@@ -120,9 +120,12 @@ export function PartsNote({ running, inParts }: PartsNoteProps) {
   }
   return (
     inParts && (
-      <Hint tone="warn">
-        {t('noncustodial.fragmentedDefault')} <RichText of="send.chooseSafely" />
-      </Hint>
+      // It may turn out while somebody listens to the review, which then costs more.
+      <div role="alert">
+        <Hint tone="warn">
+          {t('noncustodial.fragmentedDefault')} <RichText of="send.chooseSafely" />
+        </Hint>
+      </div>
     )
   );
 }
