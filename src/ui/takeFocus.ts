@@ -39,8 +39,10 @@ export function placeOf(element: Element | null): Place {
 
 /** To the element, or to the nearest thing around it that is still there; else to the heading of the screen that has come. */
 export function returnTo(former: Place): void {
-  place = former; // it may be gone, or work again, only in a moment
-  const nearest = former.find(({ isConnected }) => isConnected);
+  const left = former.filter(({ isConnected }) => isConnected);
+  const [nearest] = left;
+  // That may go too, or work again, only in a moment. What is gone already may have shown a phrase: it is let go.
+  place = nearest ? left : former;
   if (!nearest && former.length > 0) takeFocus(document.querySelector('h1'));
   if (!nearest || nearest === document.activeElement) return;
   if (nearest !== former[0]) {
