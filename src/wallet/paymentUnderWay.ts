@@ -13,6 +13,8 @@ export interface Review {
   payer: Payer;
   /** When it was opened, in milliseconds. */
   at: number;
+  /** Notes of the wallet then: the fee is reckoned from them, and must not rise under the finger that confirms it. */
+  noteCount?: number | undefined;
 }
 
 export interface Running {

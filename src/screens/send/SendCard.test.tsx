@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { testNetwork } from '../../../localnet/testNetwork';
 import { TestWallet } from '../../../localnet/testWallet';
 import { happen, renderPage } from '../../../tools/renderPage';
+import type { WalletStatus } from '../../connection/serviceRecords';
 import { setWalletdBase } from '../../connection/walletdBase';
 import { setActiveWalletToken } from '../../connection/walletTokens';
 import { getDeviceSeed, storeDeviceSeed } from '../../custody/deviceSeeds';
@@ -13,6 +14,7 @@ import { setBalancesHidden } from '../../stores/hideBalances';
 import { loadSendDraft } from '../../stores/sendDraft';
 import { loadLocalTxs } from '../../stores/sentLog';
 import { ToastProvider } from '../../ui/Toasts';
+import { type Review, showPayment } from '../../wallet/paymentUnderWay';
 import { SendCard } from './SendCard';
 
 const network = await testNetwork();
@@ -55,14 +57,12 @@ async function until(holds: () => boolean): Promise<void> {
   while (!holds()) await happen(() => new Promise((wake) => setTimeout(wake, 20)));
 }
 
-async function open(link?: string): ReturnType<typeof renderPage> {
-  const status = await ann.status();
-  return renderPage(
-    <ToastProvider>
-      <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} />
-    </ToastProvider>,
-  );
-}
+const card = (status: WalletStatus, link?: string) => (
+  <ToastProvider>
+    <SendCard status={status} outflow={0} prefillTo={link} onPrefillConsumed={() => {}} onClose={() => {}} />
+  </ToastProvider>
+);
+const open = async (link?: string) => renderPage(card(await ann.status(), link));
 
 test('pays what was reviewed, though another payment is pasted meanwhile', async () => {
   await storeDeviceSeed(ann.phrase, ann.token);
@@ -79,6 +79,22 @@ test('pays what was reviewed, though another payment is pasted meanwhile', async
 
   expect(loadLocalTxs()).toMatchObject([{ to: ben.address, amountTv: 2.5, feeTv: 0.03, spentTv: 2.53, preTv: 100, pending: true }]);
   expect(loadSendDraft(ann.token)).toBeUndefined();
+});
+
+test('what is read does not change under the finger that confirms it', async () => {
+  const { rerender } = await open(`${ben.address}?amount=2.5`);
+  await press('Review payment');
+  await happen(() => time.pass(500));
+  const read = page();
+  await rerender(card({ ...(await ann.status()), note_count: 38 })); // its payments could cost more now
+  expect([page(), button('Confirm & send').disabled]).toEqual([read, false]);
+
+  // The payment ends with a question, and whoever pressed twice has not read it.
+  const order = { to: ben.address, amountSompi: 250_000_000n };
+  const review: Review = { order, payer: { token: ann.token, address: ann.address, network: 'mainnet' }, at: 0 };
+  await happen(() => showPayment({ review, running: {} }));
+  await happen(() => showPayment({ review, outcome: { end: 'ask', payments: [], message: 'Has it arrived?' } }));
+  expect([page().includes('Has it arrived?'), button('Confirm & send').disabled]).toEqual([true, true]);
 });
 
 test('whoever pays again after an unknown end is told that it went out before, and not twice', async () => {

@@ -27,7 +27,7 @@ import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
 import { ConfirmKeys, MayHaveArrived, PartsNote, PaymentFacts, SentBefore } from './ConfirmPayment';
 import { SeedTextArea } from '../../ui/SeedTextArea';
 import { SendFormFields, SendFormFoot, Spendable } from './SendForm';
-import { EMPTY_FORM, type FeeRange, feeRange, isWarm, readPaymentText, type SendForm, sendView } from './sendModel';
+import { EMPTY_FORM, feeRange, isWarm, readPaymentText, type SendForm, sendView } from './sendModel';
 import { useAhead, useTyped } from './useAhead';
 
 const ConsolidateDialog = later(async () => (await import('./ConsolidateDialog')).ConsolidateDialog);
@@ -56,8 +56,6 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const [reviewed, setReview] = useState<Review>();
   /** The payment, by its key, that does not fit into one transaction. */
   const [tooLarge, setTooLarge] = useState('');
-  /** While the parts go out, there are fewer and fewer notes to reckon with. */
-  const [confirmed, setConfirmed] = useState<FeeRange>();
   /** The recovery phrase, once it is asked for. */
   const [seed, setSeed] = useState<string>();
   const [isMerging, setMerging] = useState(false);
@@ -72,7 +70,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   const inParts = review !== undefined && (sendKeyOf(review.order) === tooLarge || goesOnInParts(review.order));
   /** Whoever confirms then has asked the recipient. */
   const ask = payment?.outcome?.end === 'ask' ? payment.outcome : undefined;
-  const fee = feeRange(review?.order.feeSompi, status?.note_count, inParts);
+  const fee = feeRange(review?.order.feeSompi, review?.noteCount, inParts);
   const error = payment?.outcome && payment.outcome.end !== 'sent' ? payment.outcome.message : '';
   const formId = useId();
   const isRead = useIsAddress(form.to, statusNetwork(status));
@@ -113,11 +111,10 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     if (!isRead && !(await isAddress(order.to, payer.network).catch(() => true))) return;
     clearError();
     if (view.inParts) setTooLarge(sendKeyOf(order));
-    setReview({ order, payer, at: clock.now() });
+    setReview({ order, payer, at: clock.now(), noteCount: status?.note_count });
   }
   function pay(): void {
     if (!review) return;
-    setConfirmed(fee);
     void startPayment(review, {
       feeLimit: fee.limit,
       preTv: balanceCoinsOrLastKnown(status),
@@ -191,13 +188,13 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     <Sheet
       {...sheet}
       title={t('send.confirmTitle')}
-      foot={<ConfirmKeys key={inParts ? 'parts' : 'whole'} {...keys} />}
+      foot={<ConfirmKeys key={`${inParts} ${ask !== undefined}`} {...keys} />}
     >
       <div className="stack" ref={readFromTop}>
         {alert}
         {ask && <MayHaveArrived payments={ask.payments} />}
         <PartsNote {...state} />
-        <PaymentFacts order={order} fee={(running && confirmed) || fee} noteCount={inParts ? undefined : status?.note_count} />
+        <PaymentFacts order={order} fee={fee} noteCount={inParts ? undefined : review.noteCount} />
         {seedPrompt}
       </div>
       {isMerging && status && (
