@@ -58,7 +58,7 @@ export interface Payment extends WantedPayment {
 export interface FeeLimit {
   /** Of one transaction. */
   each: bigint;
-  /** Of all in which the payment goes out. Left out where nobody knows how many that will be. */
+  /** Of all in which the payment goes out. */
   inAll?: bigint | undefined;
 }
 

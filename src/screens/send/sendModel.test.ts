@@ -75,6 +75,8 @@ test.for<[form: Partial<SendForm>, notes: number, summary: object]>([
 
 test('in parts, each one pays a fee', () => {
   expect(feeRange(undefined, 100, true)).toMatchObject({ from: 6_000_000n, upTo: 64_899_000n });
+  // A service that does not say how many notes there are takes no more than was read, either.
+  expect(feeRange(undefined, undefined, true)).toMatchObject({ upTo: 49_157_200n, limit: { inAll: 49_157_200n } });
 });
 
 test('a payment text says the whole payment', () => {

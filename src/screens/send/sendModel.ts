@@ -114,7 +114,7 @@ export function feeRange(customSompi = 0, notes = 0, inParts = false): FeeRange 
   return {
     from: BigInt((inParts ? 2 : 1) * Math.max(customSompi, MIN_FEE_SOMPI)),
     upTo,
-    limit: { each, inAll: inParts && notes === 0 ? undefined : upTo },
+    limit: { each, inAll: upTo },
   };
 }
 

@@ -25,7 +25,7 @@ import { dropOrder, forgetPayRun, type ListReview, payEverybody, type PayRun, ti
 import { useListPayment } from '../../wallet/paymentUnderWay';
 import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
 import { isWarm } from '../send/sendModel';
-import { batchView } from './batchModel';
+import { type BatchView, batchView } from './batchModel';
 import { BatchReview } from './BatchReview';
 import { PaymentLines } from './PaymentLines';
 import { UnclearPayments } from './UnclearPayments';
@@ -42,7 +42,8 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
   const { orders } = usePayList(token);
   const [text, setText] = usePayText(token);
   const [fee, setFee] = useState('');
-  const [review, setReview] = useState<ListReview>();
+  /** With what is read there: it does not change before it is confirmed. */
+  const [reviewed, setReviewed] = useState<{ review: ListReview; view: BatchView; noteCount: number | undefined }>();
   const run = usePayRun(token);
   const isHidden = useHideBalances();
   const txs = useLocalTxs();
@@ -66,11 +67,12 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
     forgetPayRun(token);
     const payer = { token, address: status.address, network: statusNetwork(status) };
     const { lines, feeSompi, fee: { limit: feeLimit } } = view;
-    setReview({ payer, list, lines, feeSompi, feeLimit, paysAgain, preTv: balanceCoinsOrLastKnown(status), warm: isWarm(status) });
+    const review = { payer, list, lines, feeSompi, feeLimit, paysAgain, preTv: balanceCoinsOrLastKnown(status), warm: isWarm(status) };
+    setReviewed({ review, view, noteCount: together ? undefined : status.note_count });
   }
-  function pay(reviewed: ListReview): void {
-    setReview(undefined);
-    void payEverybody(reviewed).then(onRefresh);
+  function pay(review: ListReview): void {
+    setReviewed(undefined);
+    void payEverybody(review).then(onRefresh);
   }
 
   return (
@@ -105,7 +107,7 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
           </Button>
         </div>
       </div>
-      {review && <BatchReview review={review} view={view} noteCount={together ? undefined : status?.note_count} onBack={() => setReview(undefined)} onConfirm={() => pay(review)} />}
+      {reviewed && <BatchReview {...reviewed} onBack={() => setReviewed(undefined)} onConfirm={() => pay(reviewed.review)} />}
     </>
   );
 }
