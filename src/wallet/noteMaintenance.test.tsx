@@ -115,7 +115,7 @@ describe('while the wallet is open', () => {
     expect(tries).toBe(1);
   });
 
-  test('the smallest notes become one, which is noted for the wallet that had them', async () => {
+  test.for([false, true])('the smallest notes become one, which is noted for the wallet that had them; the answer is lost: %s', async (isLost) => {
     const folder = mkdtempSync(join(tmpdir(), 'maintenance-'));
     const network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 0, blocksPerSecond: 0 });
     try {
@@ -124,6 +124,7 @@ describe('while the wallet is open', () => {
       await control('pay', { to: ann.address, amounts: Array<string>(50).fill('100000000') });
       await control('blocks', { count: 700 });
       setWalletdBase(`${network.browser}/daemon`);
+      if (isLost) await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });
       const merged: string[] = [];
       const getSeed = async () => {
         options = { ...options, token: 'ben', onMerged: () => merged.push('ben') }; // chosen meanwhile
@@ -134,10 +135,12 @@ describe('while the wallet is open', () => {
       options = { ...options, status, token: ann.token, getSeed, onMerged: () => merged.push('ann') };
       const { rerender } = await renderPage(<Wallet />);
       await pass(1);
-      await vi.waitFor(() => expect(getStored(`maintenance_last_run_${ann.token}`)).toBe(String(clock.now())), 5_000);
-      expect([getStored('maintenance_last_run_ben'), merged]).toEqual([undefined, []]);
-      await control('blocks', { count: 700 });
-      expect(await ann.status()).toMatchObject({ note_count: 55 - 37 });
+      await vi.waitFor(async () => {
+        await control('blocks', { count: 700 });
+        expect(await ann.status()).toMatchObject({ note_count: 55 - 37 });
+      }, 5_000);
+      const lastRun = (token: string) => getStored(`maintenance_last_run_${token}`);
+      expect([lastRun(ann.token), lastRun('ben'), merged]).toEqual([String(clock.now()), undefined, []]);
     } finally {
       await network.stop();
       rmSync(folder, { recursive: true });

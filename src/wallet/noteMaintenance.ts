@@ -12,6 +12,7 @@ import { embeddedChosen } from '../connection/phoneServiceSettings';
 import { consolidateNotes } from './consolidate';
 import { runMaintenancePass } from './noteWork';
 import { paymentService } from './paymentService';
+import type { SendStage } from './pipeline';
 import { spendableSompi } from './statusAmounts';
 
 const MAINTENANCE_MIN_NOTES = MAX_INPUTS_PER_TX + 10;
@@ -112,11 +113,11 @@ async function maintainNotes(options: () => MaintenanceOptions, left: AbortSigna
   const merge = async ({ status, token, network, getSeed }: MaintenanceOptions) => {
     const { address, note_count: notes = 0 } = status!;
     const change = { seed: await getSeed(), network, address: address!, spendableSompi: spendableSompi(status), notes };
-    await consolidateNotes(change, { service: paymentService(token), maxRounds: 1, leaveHalf: true });
-    if (left.aborted) return;
-    setStored(walletKey(LAST_RUN, token), String(clock.now()));
+    // Before it leaves: its answer may be lost, or the screen left, and the next one would take half of what remains.
+    const onStage = (stage: SendStage) => stage === 'broadcasting' && setStored(walletKey(LAST_RUN, token), String(clock.now()));
+    await consolidateNotes(change, { service: paymentService(token), maxRounds: 1, leaveHalf: true, onStage });
     failures = { token, count: 0, at: 0 };
-    if (options().token === token) options().onMerged();
+    if (!left.aborted && options().token === token) options().onMerged();
   };
 
   const tick = async () => {
