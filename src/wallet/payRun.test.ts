@@ -77,15 +77,18 @@ test('all are paid, and stand in the sent log as one payment', async () => {
   expect(await received()).toBe(2.75);
 });
 
-test('whoever gets more than one transaction can pay is paid in several, and the next one too', async () => {
-  await control('pay', { to: ann.address, amounts: Array<string>(100).fill(String(VESH)) });
+test.for([
+  { gets: 100, of: 1, pays: [170, 5] },
+  { gets: 68, of: 20, pays: [1_470] }, // nearly all
+])('whoever gets more than one transaction can pay is paid in several, and the next one too: $pays', async ({ gets, of, pays }) => {
+  await control('pay', { to: ann.address, amounts: Array<string>(gets).fill(String(VESH * of)) });
   await control('blocks', { count: 1_000 });
-  const status = await ann.until(({ spendable_tv }) => Number(spendable_tv) === 220);
-  type(`${ben.address}, 170\n${ben.address}, 5`);
+  const status = await ann.until(({ spendable_tv }) => Number(spendable_tv) === 120 + gets * of);
+  type(pays.map((amount) => `${ben.address}, ${amount}`).join('\n'));
   await payEverybody(review(undefined, status));
-  expect(payRunOf(ann.token)).toMatchObject({ paid: 2, total: 2 });
+  expect(payRunOf(ann.token)).toMatchObject({ paid: pays.length, total: pays.length });
   await control('blocks', { count: 1_000 });
-  await ben.until(({ balance_tv }) => Number(balance_tv) === 275);
+  await ben.until(({ balance_tv }) => Number(balance_tv) === pays.reduce((sum, amount) => sum + amount, 100));
 });
 
 test.for([

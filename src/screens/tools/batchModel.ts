@@ -68,7 +68,8 @@ export function batchView({ list, fee: typedFee, status, together, outflow, hide
 /** A payment that needs more notes than one transaction spends takes several: in all, no more than the notes would fill. */
 function feeOfAll(payments: number, total: bigint, budget: bigint, { from, upTo, limit }: FeeRange, notes = 0): FeeRange {
   const full = BigInt(Math.floor(notes / MAX_INPUTS_PER_TX));
-  const most = upTo * (BigInt(payments) + (total < budget ? (full * total) / budget : full));
+  const share = total < budget ? (full * total + budget - 1n) / budget : full; // rounded up
+  const most = upTo * (BigInt(payments) + share);
   return { from: BigInt(payments) * from, upTo: most, limit: { each: limit.each, inAll: most } };
 }
 
