@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Trouble } from '../../localnet/control';
 import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
@@ -38,10 +38,10 @@ async function give(...amounts: bigint[]): Promise<void> {
   await settle();
 }
 
-async function consolidate(change: Partial<NoteChange>, options: Partial<ConsolidationOptions> = {}) {
+async function consolidate(change: Partial<NoteChange>, options: Partial<ConsolidationOptions> = {}, device = { consolidateNotes }) {
   const { spendable_sompi, note_count } = await ann.status();
   const now = { spendableSompi: BigInt(spendable_sompi!), notes: note_count! };
-  return consolidateNotes({ seed: ann.phrase, network: 'mainnet', address: ann.address, ...now, ...change }, { service: ann.service(), ...options });
+  return device.consolidateNotes({ seed: ann.phrase, network: 'mainnet', address: ann.address, ...now, ...change }, { service: ann.service(), ...options });
 }
 
 const order = (amountSompi: bigint, memo = ''): Payment => ({
@@ -129,12 +129,13 @@ test('a merge that nobody asked for leaves half of the money to pay with', async
   expect(await consolidate({}, { leaveHalf: true, maxRounds: 1 })).toMatchObject({ inputs: 25 });
 });
 
-test('a payment that was prepared before a merge has lost its notes to it, and is prepared afresh', async () => {
+test.for(['here', 'on another device'])('a payment that was prepared before a merge %s has lost its notes to it, and is prepared afresh', async (where) => {
   const lunch = order(3n * VESH, 'Lunch');
   const service = ann.service();
   const ahead = prepareSendAhead(lunch, service);
   await ahead.promise;
-  const merge = await consolidate({ hold: 3 });
+  if (where !== 'here') vi.resetModules(); // it remembers nothing of what this one does
+  const merge = await consolidate({ hold: 3 }, {}, await import('./consolidate'));
   const sent = await sendNoncustodial(lunch, { service, ahead });
   await settle();
   expect([await balance(ben), await balance(ann)]).toEqual([103n * VESH, 97n * VESH - feesOf([merge, sent])]);

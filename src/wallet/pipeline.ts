@@ -46,6 +46,7 @@ import {
   SubmitUnknownError,
   WentOutError,
 } from './sendErrors';
+import { spendableSompi } from './statusAmounts';
 import { awaitWithWarmingReports, type WarmingReports, withWarmingWaits } from './warming';
 
 export interface Payment extends WantedPayment {
@@ -109,6 +110,8 @@ export interface SendResult extends SentPart {
 export interface AheadPrepare {
   key: string;
   finishedAt?: number;
+  /** What the wallet could spend just before. */
+  spendable?: bigint;
   promise: Promise<PreparedBundle>;
   rid: string;
   retry: boolean;
@@ -150,6 +153,7 @@ export function prepareSendAhead(payment: Omit<Payment, 'feeLimit'>, service: Pa
     const { seed, network } = payment;
     const oneOf = notesOf(openAttemptsAt(await addressFromSeed(seed, network), payment));
     const order = { ...orderOf(payment), fvkHex: await fvkHex(seed), requestId: rid, oneOf };
+    ahead.spendable = spendableSompi(await service.status());
     return withWarmingWaits(() => service.prepare(order), () => service.status());
   };
   const ahead: AheadPrepare = { key: sendKeyOf(payment), promise: prepare(), rid, retry };
@@ -298,9 +302,10 @@ class Sending {
     const part = this.parts.length;
     const span = startSpan('send', 'prepare', { part: part + 1 });
     const afresh = () => withWarmingWaits(() => this.#service.prepare(this.#order(owed)), () => this.#service.status(), this.#waits());
-    const ahead = part === 0 ? this.#ahead?.promise : undefined;
+    const ahead = part === 0 ? this.#ahead : undefined;
     try {
-      let prepared = ahead && (await awaitWithWarmingReports(ahead, () => this.#service.status(), this.#waits()).catch(() => undefined));
+      let prepared = ahead && (await awaitWithWarmingReports(ahead.promise, () => this.#service.status(), this.#waits()).catch(() => undefined));
+      if (prepared && (await this.#hasPaidElsewhere(ahead?.spendable))) prepared = undefined;
       if (prepared && !this.#stillFits(await paymentTraces(this.#viewKey, prepared))) prepared = undefined;
       const fromAhead = prepared !== undefined;
       prepared ??= await afresh();
@@ -359,6 +364,14 @@ class Sending {
     const signatures = await signPrepared(prepared, { seed, network, to, memo, amountSompi, maxFeeSompi: this.#feeLimit() });
     span.end({ spends: prepared.spend_auth.length });
     return signatures;
+  }
+
+  /**
+   * Another device may have spent the notes since. The network would refuse this payment then, and as nobody can tell that
+   * from a lie, its payee could not be paid for an hour.
+   */
+  async #hasPaidElsewhere(before = 0n): Promise<boolean> {
+    return this.#service.status().then((status) => spendableSompi(status) < before, () => true);
   }
 
   /** Since it was prepared, its notes may have gone elsewhere, or an attempt at this order have come to an unknown end. */
