@@ -48,9 +48,7 @@ export async function adoptDeviceMnemonic(token: string, seed: string): Promise<
     isAdopted = !appLockShut() && !isSettled();
     if (isAdopted) putKey(keys, MNEMONIC, phrase);
   });
-  if (!isAdopted) return;
-  removeStored(HIGHEST); // of the former phrase
-  setWalletAccount(token, 0);
+  if (isAdopted) setWalletAccount(token, 0);
 }
 
 /** After the user has typed the phrase or key of a wallet, and `key` is what it holds for the wallet's address. */
@@ -77,8 +75,9 @@ export function getWalletAccount(token: string): number | undefined {
   return wholeNumber(getStored(ACCOUNT + token));
 }
 
+/** The first one comes with its phrase: whoever has just typed it finds all others again, also those that were removed here. */
 export function setWalletAccount(token: string, account: number): void {
-  if (account > highestAccount()) setStored(HIGHEST, String(account));
+  if (account === 0 || account > highestAccount()) setStored(HIGHEST, String(account));
   setStored(ACCOUNT + token, String(account));
 }
 
@@ -86,7 +85,7 @@ export function clearWalletAccount(token: string): void {
   removeStored(ACCOUNT + token);
 }
 
-/** One that no wallet has or had: a removed wallet's account is not given out again. */
+/** One that no wallet has or had: a removed wallet's account is not given out again, unless the phrase is typed anew. */
 export function nextAccountIndex(): number {
   let account = highestAccount() + 1;
   while (isTaken(account)) account += 1;

@@ -125,6 +125,21 @@ describe('a wallet brings back every sompi', () => {
   });
 });
 
+test('an account that was removed can be added again once its phrase has been typed', async () => {
+  const phrase = newPhrase();
+  await bringWalletBack(phrase, 0, 'mainnet');
+  await addDeviceAccount();
+  const removed = activeWalletToken()!;
+  await addDeviceAccount();
+  await eraseWallet(removed);
+  createWallet();
+  await bringWalletBack(phrase, 0, 'mainnet');
+  await addDeviceAccount();
+  expect(await found()).toMatchObject({ address: accountOf(phrase, 1) });
+  await addDeviceAccount();
+  expect(await found()).toMatchObject({ address: accountOf(phrase, 3) });
+});
+
 test('a page that ends while it adds an account leaves nothing of it', async () => {
   await bringWalletBack(newPhrase(), 0, 'mainnet');
   const before = Object.entries(localStorage);
