@@ -65,9 +65,14 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   const titleId = useId();
   useSyncExternalStore(session.subscribe, session.version);
   useVisibleHeight();
+  usePlaceForToasts();
   const [opened, setOpened] = useState<Opened>();
   const field = useRef<HTMLTextAreaElement>(null);
   const rooms = useRooms(session);
+  // With a keyboard, the way to it leads past all notes. On a phone, one would open and hide them.
+  useEffect(() => {
+    if (matchMedia('(hover: hover)').matches) requestAnimationFrame(() => field.current?.focus());
+  }, []);
   const { view, room, connection, hasSeed, replyTo } = session;
   const shut = () => setOpened(undefined);
   const personOf = (pubkey: string) => session.people.personOf(pubkey);
@@ -362,6 +367,15 @@ function useRooms(session: ChatSession): readonly string[] {
   const [shown, setShown] = useState(rooms);
   if (shown.length !== rooms.length || rooms.some((id) => !shown.includes(id))) setShown(rooms);
   return shown;
+}
+
+/** They lie beside the chat, not in it. */
+function usePlaceForToasts(): void {
+  useLayoutEffect(() => {
+    const { classList } = document.documentElement;
+    classList.add('chatting');
+    return () => classList.remove('chatting');
+  }, []);
 }
 
 /** A phone's keyboard covers the page instead of shrinking it. */

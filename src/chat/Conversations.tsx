@@ -20,7 +20,7 @@ export function Conversations({ session }: { session: ChatSession }) {
   const conversations = session.dms.list();
   return (
     <div className="chat-scroll">
-      <div className="chat-list" data-diag-private>
+      <div className="chat-list chat-top" data-diag-private>
         {conversations.length === 0 ? (
           <Empty>
             <p>

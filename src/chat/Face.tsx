@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import type { ComponentProps, CSSProperties } from 'react';
 import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { classes } from '../ui/classes';
@@ -17,7 +17,7 @@ export function Face({ person, large }: { person: Coloured; large?: boolean }) {
 }
 
 /** Leads to the person's profile. */
-export function FaceButton({ person, onClick }: { person: ChatPerson; onClick?: () => void }) {
+export function FaceButton({ person, ...rest }: { person: ChatPerson } & Pick<ComponentProps<'button'>, 'onClick' | 'tabIndex'>) {
   const t = useT();
   const name = t('chat.profileOf', { name: person.name ?? t('chat.anon') });
   return (
@@ -29,7 +29,7 @@ export function FaceButton({ person, onClick }: { person: ChatPerson; onClick?: 
       title={person.name}
       data-key={person.pubkey.slice(0, 2)}
       data-profile={person.pubkey}
-      onClick={onClick}
+      {...rest}
     />
   );
 }

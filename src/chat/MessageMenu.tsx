@@ -128,11 +128,14 @@ function Placed({ anchor, mine, children }: Pick<MessageMenuProps, 'anchor' | 'm
     const element = stack.current!;
     const height = visualViewport?.height ?? innerHeight;
     const note = element.querySelector<HTMLElement>('.menu-note')!;
-    const top = Math.max(EDGE_PX, Math.min(anchor.top - note.offsetTop, height - element.offsetHeight - EDGE_PX));
+    const top = anchor.top - note.offsetTop;
+    const lowest = height - element.offsetHeight - EDGE_PX;
     // A person's own notes stand at the end of the line.
     const isRight = mine === (getComputedStyle(element).direction === 'ltr');
     const side = Math.max(SIDE_PX, Math.min(isRight ? innerWidth - anchor.right : anchor.left - 16, innerWidth - LEAST_WIDTH_PX));
-    element.style.top = `${top}px`;
+    // At the lower edge it grows upwards: a row that asks for the second tap may need two lines.
+    if (top > lowest && lowest > EDGE_PX) element.style.bottom = `${innerHeight - height + EDGE_PX}px`;
+    else element.style.top = `${Math.max(EDGE_PX, Math.min(top, lowest))}px`;
     element.style[isRight ? 'right' : 'left'] = `${side}px`;
     element.style.maxWidth = `calc(100% - ${side + SIDE_PX}px)`;
   }, [anchor, mine]);

@@ -115,7 +115,7 @@ export function RoomList({ session, name, onMenu, onReply, onProfile }: RoomList
         author={last && last.pubkey !== session.me ? session.people.personOf(last.pubkey) : undefined}
         failed={last && session.deliveryOf(last.id) === 'failed' && !session.error && !session.busy}
       />
-      <div className="chat-list" data-diag-private>
+      <div className={classes('chat-list', notes.length === 0 && 'chat-top')} data-diag-private>
         {showsAll ? (
           <p className="note">{t('chat.intro')}</p>
         ) : (
@@ -224,7 +224,8 @@ const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         className={classes('say', (firstOfTurn || firstUnread) && 'say-first', mine && 'say-mine', delivery && `say-${delivery}`)}
         data-mid={note.id}
       >
-        {showsAuthor && <FaceButton person={author} />}
+        {/* The tab key has enough to pass: it leads where the name does. */}
+        {showsAuthor && <FaceButton person={author} tabIndex={-1} />}
         <Note
           note={note}
           author={showsAuthor ? author : undefined}
@@ -235,7 +236,10 @@ const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         >
           {reactions && <NoteReactions reactions={reactions} me={me} />}
         </Note>
-        {canWrite && !mine && <IconButton className="quick" icon={ThumbsUp} label={t('chat.actions.react')} data-react={LIKE} />}
+        {/* The menu has it first. */}
+        {canWrite && !mine && (
+          <IconButton className="quick" icon={ThumbsUp} label={t('chat.actions.react')} data-react={LIKE} tabIndex={-1} />
+        )}
       </article>
     </>
   );

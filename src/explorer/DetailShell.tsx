@@ -61,7 +61,9 @@ function Complaint({ error }: { error: unknown }) {
   return (
     <Notice tone="bad" role="alert">
       {meaning && <p>{t(meaning)}</p>}
-      <p>{error instanceof Error ? error.message : String(error)}</p>
+      <p>
+        <bdi>{error instanceof Error ? error.message : String(error)}</bdi>
+      </p>
     </Notice>
   );
 }
