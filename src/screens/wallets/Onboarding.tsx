@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-wallet';
+import '../../i18n/en/modules';
 import { useT } from '../../i18n/translate';
 import { settings } from '../../platform/settings';
 import { createWalletHere } from '../../stores/newWallets';
@@ -72,7 +73,7 @@ function Welcome({ status, onMode }: WelcomeProps) {
         {error && <ErrorText>{error}</ErrorText>}
         {!hasTip && !creating.busy && (
           <div className="stack stack-close" role="status">
-            <p className="note">{t('onboard.connectingWhy')}</p>
+            <p className="note">{t(status?.node_connected === false ? 'serverError.noNode' : 'onboard.connectingWhy')}</p>
             {settings.walletService && (
               <Button busy={switching.busy} onClick={() => void switching.run(usePublic)}>
                 {t(switching.busy ? 'onboard.connecting' : 'onboard.usePublicInstead')}
