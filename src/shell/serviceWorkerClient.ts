@@ -24,10 +24,13 @@ export function followReleases(reload = () => location.reload()): void {
   });
 }
 
-/** Something stands there that would be gone: a text, a dialog, a phrase that is being written down or asked for. */
+/** Dialogs, work that a button has begun, and a phrase that is being written down or asked for. */
+const UNDER_WAY = '[role="dialog"], [aria-busy="true"], .words, [role="radiogroup"]';
+
+/** Something stands there that would be gone. */
 function isInUse(): boolean {
   const fields = document.querySelectorAll<HTMLInputElement>('input:not([type="checkbox"], [type="radio"]), textarea');
-  return [...fields].some(({ value }) => value) || document.querySelector('[role="dialog"], [role="radiogroup"], .words') !== null;
+  return [...fields].some(({ value }) => value) || document.querySelector(UNDER_WAY) !== null;
 }
 
 /**
