@@ -16,12 +16,12 @@ async function runInBrowser(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Connection: This browser' }).waitFor();
 }
 
-/** What a wallet service or an explorer is asked from now on. */
+/** What a wallet service or an explorer is asked from now on, but for how far the chain goes: that tells them of no wallet. */
 function askedOfOthers(context: BrowserContext): string[] {
   const asked: string[] = [];
   context.on('request', (request) => {
     const { pathname } = new URL(request.url());
-    if (/^\/(?:daemon|chain)\//.test(pathname)) asked.push(pathname);
+    if (/^\/(?:daemon|chain)\/(?!info\/blockdag$)/.test(pathname)) asked.push(pathname);
   });
   return asked;
 }
@@ -67,8 +67,8 @@ test('made, paid, closed in the middle of a payment, and found again elsewhere',
   await button(again, 'Create proof').click();
   const proof = await again.getByRole('textbox', { name: 'Prove this payment' }).inputValue();
   expect(asked).toEqual([]);
-  await again.goto(`${browser}/#/?tab=tools`);
   await again.reload();
+  await again.goto(`${browser}/#/?tab=tools`);
   await again.getByRole('tab', { name: 'Verify a payment' }).click();
   await again.getByRole('textbox', { name: 'Verify a payment' }).fill(proof);
   await button(again, 'Verify').click();
