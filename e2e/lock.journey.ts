@@ -47,8 +47,11 @@ test('only the PIN opens the wallet, and its money can be spent', async ({ phone
   await setPin(phone);
   await phone.reload();
   await isLocked(phone);
+  const place = () => button(phone, 'Unlock').boundingBox();
+  const before = await place();
   await unlock(phone, '111111');
   await phone.getByText('That pin does not unlock this wallet.').waitFor();
+  expect(await place()).toEqual(before);
   await unlock(phone, PIN);
   await phone.getByRole('link', { name: 'Wallet' }).click();
   await balance(phone, '100');

@@ -48,6 +48,25 @@ test('from a new wallet to the first payment, and back from its phrase', async (
   await other.close();
 });
 
+test('whatever the wallet has to tell, its buttons stay under the finger', async ({ phone }) => {
+  await phone.goto(browser);
+  await importWallet(phone);
+  const place = () => button(phone, 'Send VESH').boundingBox();
+  const before = await place();
+  const news = [
+    ['Lost contact', { error: 'connection refused' }],
+    ['Reading the newest blocks', { synced: false, spend_ready: false, loading: true, scanned_blocks: 0 }],
+    ['Includes 12.5 VESH', { pending_in_tv: '12.5', maturing_tv: '20', maturing_eta_secs: 600, spendable_tv: '80' }],
+  ] as const;
+  for (const [text, body] of news) {
+    await control('trouble', { route: '/daemon/api/status', body, when: 'after', times: 1_000 });
+    await phone.getByText(text).waitFor();
+    expect(await place()).toEqual(before);
+    await control('clear', {});
+    await phone.getByText(text).waitFor({ state: 'hidden' });
+  }
+});
+
 test('a payment during which the service is lost is made once', async ({ context }) => {
   // In a profile of its own: the browser complains about failed requests, as it should.
   const other = await context.browser()!.newContext({ viewport: { width: 390, height: 844 } });
