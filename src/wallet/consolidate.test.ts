@@ -132,13 +132,15 @@ test('a merge that nobody asked for leaves half of the money to pay with', async
 test.for(['here', 'on another device'])('a payment that was prepared before a merge %s has lost its notes to it, and is prepared afresh', async (where) => {
   const lunch = order(3n * VESH, 'Lunch');
   const service = ann.service();
+  await control('pay', { to: ann.address, amounts: [String(5n * VESH)] });
   const ahead = prepareSendAhead(lunch, service);
   await ahead.promise;
   if (where !== 'here') vi.resetModules(); // it remembers nothing of what this one does
   const merge = await consolidate({ hold: 3 }, {}, await import('./consolidate'));
+  await settle(); // there is more to spend than before
   const sent = await sendNoncustodial(lunch, { service, ahead });
   await settle();
-  expect([await balance(ben), await balance(ann)]).toEqual([103n * VESH, 97n * VESH - feesOf([merge, sent])]);
+  expect([await balance(ben), await balance(ann)]).toEqual([103n * VESH, 102n * VESH - feesOf([merge, sent])]);
 });
 
 describe('nothing is sent', () => {

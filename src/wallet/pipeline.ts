@@ -305,7 +305,7 @@ class Sending {
     const ahead = part === 0 ? this.#ahead : undefined;
     try {
       let prepared = ahead && (await awaitWithWarmingReports(ahead.promise, () => this.#service.status(), this.#waits()).catch(() => undefined));
-      if (prepared && (await this.#hasPaidElsewhere(ahead?.spendable))) prepared = undefined;
+      if (prepared && (await this.#hasChanged(ahead?.spendable))) prepared = undefined;
       if (prepared && !this.#stillFits(await paymentTraces(this.#viewKey, prepared))) prepared = undefined;
       const fromAhead = prepared !== undefined;
       prepared ??= await afresh();
@@ -370,8 +370,8 @@ class Sending {
    * Another device may have spent the notes since. The network would refuse this payment then, and as nobody can tell that
    * from a lie, its payee could not be paid for an hour.
    */
-  async #hasPaidElsewhere(before = 0n): Promise<boolean> {
-    return this.#service.status().then((status) => spendableSompi(status) < before, () => true);
+  async #hasChanged(spendable: bigint | undefined): Promise<boolean> {
+    return this.#service.status().then((status) => spendableSompi(status) !== spendable, () => true);
   }
 
   /** Since it was prepared, its notes may have gone elsewhere, or an attempt at this order have come to an unknown end. */
