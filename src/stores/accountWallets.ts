@@ -12,7 +12,7 @@ import {
 } from '../custody/accounts';
 import { pendingBackups } from '../custody/backupPending';
 import { setBirthday, tokenBirthday } from '../custody/birthdays';
-import { isMnemonicSeed, networkOfAddress } from '../custody/deviceSeeds';
+import { forgetDeviceSeed, isMnemonicSeed, networkOfAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex } from '../custody/signer';
 import { changeKeysUnlessLocked, readKeys } from '../custody/vault';
@@ -94,6 +94,11 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
   });
   setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
   upsertWallet(token, address);
+  // Storage is full: after the next start nobody would see it.
+  if (!listWallets().some((wallet) => wallet.token === token)) {
+    await forgetDeviceSeed(token);
+    throw new Error(t('addAccountWallet.errStore'));
+  }
   await rememberWalletAccount(token, phrase, { keyHex: seed, account });
   return token;
 }

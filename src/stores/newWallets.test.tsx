@@ -429,6 +429,18 @@ describe('a failure leaves the device as it was', () => {
     expect(await walletdApi.status()).toMatchObject({ has_wallet: false, address: null });
   });
 
+  test('when an account is added, and there is room for its key but not for its place in the list', async () => {
+    await bringWalletBack(newPhrase(), 0, 'mainnet');
+    const before = device();
+    const store = localStorage.setItem.bind(localStorage);
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
+      if (key === 'wallets_v1') throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+      store(key, value);
+    });
+    await expect(addDeviceAccount()).rejects.toThrow('could not store');
+    expect(device()).toEqual(before);
+  });
+
   test.for(troubles)('when an account is added and the service %s', async ([, trouble, message]) => {
     const phrase = newPhrase();
     await pay(accountOf(phrase, 0), VESH); // no newcomer, who would be given coins while the test ends
