@@ -157,6 +157,21 @@ test('what another tab has paid since the review began is not paid again', async
   expect(await received()).toBe(3);
 });
 
+test('nor is what another tab has paid a part of', async () => {
+  await giveNotes(300);
+  const at = clock.now();
+  const whole = order({ amountSompi: 150n * VESH });
+  const stop = watchPayments(() => {
+    if (runningOf(ann)?.progress?.part === 2) void control('trouble', { route: '/prepare', status: 409, body: { error: 'No room.' } });
+  });
+  const stopped = await send(whole, { inParts: true }).finally(stop);
+  expect(stopped).toMatchObject({ end: 'partly', parts: [{}] });
+  await control('clear', {});
+  expect(await send(whole, { at, inParts: true })).toMatchObject({ end: 'failed', message: expect.stringContaining('already sent') });
+  expect(await send(order({ amountSompi: (stopped as { rest: bigint }).rest }))).toMatchObject({ end: 'sent' });
+  expect(await received()).toBe(150);
+});
+
 test('what another tab is still paying when the review begins is not paid again', async () => {
   vi.resetModules();
   const other = await import('./payments');

@@ -84,7 +84,7 @@ async function pay({ order, payer, at }: Review, options: PaymentOptions, report
       // The last moment: what is remembered of a broadcast is kept for the wallet in use.
       if (stage === 'broadcasting') {
         checkWallet(payer);
-        checkOtherTabs(order, at);
+        checkOtherTabs(order, at, progress.part > 1);
       }
       report(stage, progress);
     },
@@ -155,13 +155,17 @@ function bookOf({ token }: Payer, preTv: number): (order: WantedPayment, part: S
   };
 }
 
-/** The draft is there for all tabs, and one may have paid it while this one prepared or waited for its turn. */
-function checkOtherTabs({ to, amountSompi, id }: WantedPayment, since: number): void {
+/**
+ * The draft is there for all tabs, and one may have paid it, or a part of it, while this one prepared or waited for its
+ * turn. `goesOn`: the parts that went out are this tab's own.
+ */
+function checkOtherTabs(order: WantedPayment, since: number, goesOn: boolean): void {
+  const { to, amountSompi, id } = order;
   if (id !== undefined) return; // a list may hold two equal ones
   const sent = loadLocalTxs().filter((tx) => tx.to === to && (tx.at ?? tx.ts) >= since);
-  // It may have gone out in parts.
-  const amountOf = (payment: string) => sent.reduce((sum, tx) => (tx.payId === payment ? sum + toSompi(tx.amountTv) : sum), 0n);
-  const paid = sent.find(({ payId }) => amountOf(payId) === amountSompi);
+  const restAfter = (payment: string) => sent.reduce((rest, tx) => (tx.payId === payment ? rest - toSompi(tx.amountTv) : rest), amountSompi);
+  const isPaid = (rest: bigint) => rest === 0n || (!goesOn && goesOnInParts({ ...order, amountSompi: rest }));
+  const paid = sent.find(({ payId }) => isPaid(restAfter(payId)));
   if (paid) throw new Error(`already sent (transaction ${paid.txid})`);
 }
 
