@@ -145,7 +145,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
             </Button>
           </>
         )}
-        {page && <HeldNote {...heldPayments(page)} />}
+        {page && <HeldNote {...heldPayments(page, txs)} />}
         <RescanButton label={t('history.somethingMissing')} hint={t('history.rescanHint')} />
         <p className="note">{t('history.recoveredNote')}</p>
         {page && rowsLoaded > 0 && <ExportHistory page={page} askOlder={askOlder} txs={txs} words={words} />}

@@ -114,9 +114,10 @@ test.for<[HistoryFilter, string, string]>([
   expect(entries.map(({ row }) => row.txid).join(' ')).toBe(found);
 });
 
-test('payments under way are counted once and summed whole', () => {
-  const pendingOutgoing = ['a', 'b', 'a'].map((txid) => ({ txid, amountVesh: 2 }));
-  expect(heldPayments({ rows: [], pendingOutgoing })).toEqual({ count: 2, coins: 6 });
+test('payments under way are counted once and summed whole, until this device knows them confirmed', () => {
+  const pendingOutgoing = ['a', 'b', 'a', 'c'].map((txid) => ({ txid, amountVesh: 2 }));
+  const txs = [own('b', 0, { confs: 0 }), own('c', 0, { confs: 2, pending: false })];
+  expect(heldPayments({ rows: [], pendingOutgoing }, txs)).toEqual({ count: 2, coins: 6 });
 });
 
 test.for<[string, HistoryPage, boolean]>([

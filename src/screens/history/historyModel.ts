@@ -114,11 +114,13 @@ export function shownCoins(row: HistoryRow): number {
 
 export const feeCoins = ({ feeSompi }: HistoryRow) => toCoins(Number(feeSompi || 0));
 
-/** What the summary below the list says of payments under way. */
-export function heldPayments({ pendingOutgoing }: HistoryPage): { count: number; coins: number } {
+/** What the summary below the list says of payments under way. A confirmation is known before the next page comes. */
+export function heldPayments(page: HistoryPage, txs: readonly LocalTx[]): { count: number; coins: number } {
+  const confirmed = new Set(txs.flatMap(({ txid, confs }) => (confs ? txid : [])));
+  const held = page.pendingOutgoing.filter(({ txid }) => !confirmed.has(txid));
   return {
-    count: new Set(pendingOutgoing.map(({ txid }) => txid)).size,
-    coins: pendingOutgoing.reduce((sum, { amountVesh }) => sum + amountVesh, 0),
+    count: new Set(held.map(({ txid }) => txid)).size,
+    coins: held.reduce((sum, { amountVesh }) => sum + amountVesh, 0),
   };
 }
 
