@@ -74,6 +74,11 @@ test('made, paid, closed in the middle of a payment, and found again elsewhere',
   await button(again, 'Verify').click();
   await again.getByText('Valid: 2.5 VESH').waitFor();
 
+  // Whoever has left the tools finds the wallet when the page loads anew.
+  await again.getByRole('tab', { name: 'History' }).click();
+  await again.reload();
+  await again.getByRole('tab', { name: 'History', selected: true }).waitFor();
+
   // Another browser knows nothing but the words.
   const elsewhere = await context.browser()!.newContext();
   const page = await elsewhere.newPage();

@@ -103,6 +103,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
 
   const show = (next: WalletTab) => {
     setTab(next);
+    if (tab === 'tools' && next !== tab) onClearRoute(); // the tool's name there would open it again after a reload
     if (next !== 'history') setJustSent(undefined);
   };
   const sendTo = useCallback((to?: string) => {
