@@ -64,9 +64,11 @@ test('two people talk in a room and in private', async ({ context, phone }) => {
 
   await note(phone, 'Yes, me').getByRole('button', { name: 'Ben' }).first().click();
   await phone.getByRole('button', { name: /^Message privately/ }).click();
+  await phone.locator('[aria-label="Private message"]:focus').waitFor();
   await say(phone, 'This is for you alone', 'Private message');
   await desk.getByRole('tab', { name: 'Direct messages 1' }).click();
   await desk.getByRole('button', { name: /This is for you alone/ }).click();
+  await note(desk, 'This is for you alone').getByRole('button', { name: 'Ann' }).waitFor();
   await say(desk, 'I can keep a secret', 'Private message');
   await note(phone, 'I can keep a secret').waitFor();
 

@@ -102,6 +102,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   function talkTo(pubkey: string): void {
     shut();
     session.openConversation(pubkey);
+    requestAnimationFrame(() => field.current?.focus());
   }
   async function send(): Promise<void> {
     await session.send();

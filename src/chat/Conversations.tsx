@@ -81,7 +81,7 @@ export function Conversation({ session, peer, onProfile }: ConversationProps) {
         <p className="note">{t('chat.dm.note')}</p>
         {messages.map((message, place) => {
           const mine = message.mine === true;
-          const first = messages[place - 1]?.mine !== message.mine;
+          const first = place === 0 || messages[place - 1]!.mine !== message.mine;
           const { delivery, unsentId } = message;
           return (
             <article
