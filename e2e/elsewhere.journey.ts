@@ -14,6 +14,7 @@ test('a payment link from outside fills the form, for a wallet that is yet to be
     expect(await phone.getByLabel('Recipient').inputValue()).toBe(shop);
     expect(await phone.getByRole('textbox', { name: 'Amount' }).inputValue()).toBe('1.25');
     expect(await phone.getByLabel('Private note').inputValue()).toBe('Two coffees');
+    await phone.locator('.amount input:focus').waitFor(); // whom to pay is known
   };
   await phone.goto(`${browser}/?payment=${encodeURIComponent(link)}`);
   await importWallet(phone);

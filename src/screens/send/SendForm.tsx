@@ -43,10 +43,11 @@ export function SendFormFields({ form, view, status, takesFocus, onChange }: Sen
   const t = useT();
   const [addsMemo, setAddsMemo] = useState(false);
   const showsMemo = addsMemo || form.memo !== '';
+  const typesAtOnce = takesFocus && globalThis.matchMedia?.('(pointer: fine)').matches; // a phone's keyboard would cover the rest
   return (
     <>
-      <Recipient form={form} view={view} takesFocus={takesFocus} onChange={onChange} />
-      <Amount form={form} view={view} onChange={onChange} />
+      <Recipient form={form} view={view} takesFocus={typesAtOnce && !form.to} onChange={onChange} />
+      <Amount form={form} view={view} takesFocus={typesAtOnce && form.to !== ''} onChange={onChange} />
       <div className="stack stack-close">
         {serviceInUse() !== 'browser' && <Fee fee={form.fee} noteCount={status?.note_count} onChange={onChange} />}
         {!showsMemo && (
@@ -150,8 +151,8 @@ function Recipient({ form: { to, payeeName }, view, takesFocus, onChange }: Send
           }
           code
           placeholder={t('send.addrPlaceholder')}
-          // oxlint-disable-next-line jsx-a11y/no-autofocus -- typing begins here; a phone's keyboard would cover the rest
-          autoFocus={takesFocus && globalThis.matchMedia?.('(pointer: fine)').matches}
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- typing begins here
+          autoFocus={takesFocus}
           valid={view.hasAddress}
           value={to}
           onChange={changeAddress}
@@ -206,7 +207,7 @@ function Recipient({ form: { to, payeeName }, view, takesFocus, onChange }: Send
   );
 }
 
-function Amount({ form: { amount }, view, onChange }: SendFormProps) {
+function Amount({ form: { amount }, view, takesFocus, onChange }: SendFormProps & { takesFocus: boolean }) {
   const t = useT();
   const hidden = useHideBalances();
   const usd = formatUsd(toCoins(view.amount), usePrice());
@@ -216,6 +217,8 @@ function Amount({ form: { amount }, view, onChange }: SendFormProps) {
     <AmountField
       label={t('send.amountLabel')}
       helpers={<LinkButton onClick={() => onChange({ amount: sompiText(view.most) })}>{t('send.max')}</LinkButton>}
+      // oxlint-disable-next-line jsx-a11y/no-autofocus -- typing begins here when the recipient is known
+      autoFocus={takesFocus}
       value={amount}
       onChange={(text) => onChange({ amount: text })}
       error={problem && t(problem.of, problem.values)}
