@@ -23,7 +23,7 @@ import { Scale } from '../../ui/Scale';
 import { balanceOf } from '../../wallet/balance';
 import { dropOrder, forgetPayRun, type ListReview, payEverybody, type PayRun, tidyPayList, usePayRun } from '../../wallet/payRun';
 import { useListPayment } from '../../wallet/paymentUnderWay';
-import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
+import { balanceCoinsOrLastKnown, maturingCoins } from '../../wallet/statusAmounts';
 import { isWarm } from '../send/sendModel';
 import { type BatchView, batchView } from './batchModel';
 import { BatchReview } from './BatchReview';
@@ -68,7 +68,7 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
     const payer = { token, address: status.address, network: statusNetwork(status) };
     const { lines, feeSompi, fee: { limit: feeLimit } } = view;
     const review = { payer, list, lines, feeSompi, feeLimit, paysAgain, preTv: balanceCoinsOrLastKnown(status), warm: isWarm(status) };
-    setReviewed({ review, view, noteCount: together ? undefined : status.note_count });
+    setReviewed({ review, view, noteCount: together ? undefined : readyNotes(status) });
   }
   function pay(review: ListReview): void {
     setReviewed(undefined);
@@ -111,6 +111,9 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
     </>
   );
 }
+
+/** At most: the service counts those that cannot be spent yet, too, and says only what they hold together. */
+const readyNotes = (status: WalletStatus) => (status.note_count ?? 0) - (maturingCoins(status) > 0 ? 1 : 0);
 
 /** Without a count, nothing must announce one. */
 const reviewText = (count: number) => t('batchSend.reviewSend', { n: count || '' }).replace(/[\s:：]+$/, '');
