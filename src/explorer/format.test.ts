@@ -20,6 +20,7 @@ test.for<[string, string, string]>([
   ['a rate of nothing', formatHashrate(0), '0.00 H/s'],
   ['a rate', formatHashrate(12_345), '12.35 KH/s'],
   ['a higher rate', formatHashrate(123_456), '123 KH/s'],
+  ['a rate just below the next unit', formatHashrate(999_700), '1.00 MH/s'],
   ['a rate beyond all units', formatHashrate(2e21), '2000 EH/s'],
   ['a moment', ago(4), 'now'],
   ['the future', ago(-60), 'now'],

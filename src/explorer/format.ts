@@ -38,7 +38,8 @@ const HASH_UNITS = ['H/s', 'KH/s', 'MH/s', 'GH/s', 'TH/s', 'PH/s', 'EH/s'];
 export function formatHashrate(perSecond: number): string {
   let value = perSecond;
   let unit = 0;
-  while (Math.abs(value) >= 1_000 && unit < HASH_UNITS.length - 1) {
+  // What would be rounded to 1000 belongs to the next unit.
+  while (Math.abs(value) >= 999.5 && unit < HASH_UNITS.length - 1) {
     value /= 1_000;
     unit += 1;
   }
