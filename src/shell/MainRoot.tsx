@@ -1,5 +1,5 @@
 // The top of the screen tree: what comes before the app, and then the app.
-import { Suspense, useEffect, useState } from 'react';
+import { startTransition, Suspense, useEffect, useState } from 'react';
 import { watchAutoLock } from '../custody/autoLock';
 import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
@@ -58,8 +58,9 @@ export function MainRoot({ locked, askNode, whatsNew, pendingWatch }: MainRootPr
   });
   return (
     <Suspense fallback={<BootLoader />}>
-      {step === 'appLock' && <AppLockScreen onUnlocked={() => setAppUnlocked(true)} />}
-      {step === 'vault' && <DesktopLockScreen onUnlocked={() => setVaultOpen(true)} />}
+      {/* The wallet is drawn in small steps: the page answers meanwhile. */}
+      {step === 'appLock' && <AppLockScreen onUnlocked={() => startTransition(() => setAppUnlocked(true))} />}
+      {step === 'vault' && <DesktopLockScreen onUnlocked={() => startTransition(() => setVaultOpen(true))} />}
       {step === 'firstRun' && isDesktop() && <FirstRunNode onDone={() => setNodeDone(true)} />}
       {step === 'firstRun' && !isDesktop() && <FirstRunConnect onDone={() => setNodeDone(true)} />}
       {step === 'confirmWatch' && <ConfirmWatch pending={pending!} onDone={() => setPending(undefined)} />}
