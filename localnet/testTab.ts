@@ -26,7 +26,7 @@ export class TestTab {
   readonly #replies = new Map<number, (reply: Reply) => void>();
 
   /** `origin`: that of the local network. */
-  constructor(origin: string, { phrase = signer.new_wallet_mnemonic('mainnet').mnemonic, birthday = 0, files, receipt }: TabOptions = {}) {
+  constructor(origin: string, { phrase = signer.new_mnemonic(), birthday = 0, files, receipt }: TabOptions = {}) {
     this.phrase = phrase;
     this.address = signer.address_from_seed(phrase, 'mainnet');
     const fvkHex = signer.fvk_hex(phrase);

@@ -20,7 +20,7 @@ export class TestWallet {
   readonly fvk: string;
 
   /** `service`: URL of the wallet service. Without a phrase it is a new wallet. */
-  constructor(service: string, phrase = signer.new_wallet_mnemonic('mainnet').mnemonic) {
+  constructor(service: string, phrase = signer.new_mnemonic()) {
     this.#service = service;
     this.phrase = phrase;
     this.address = signer.address_from_seed(phrase, 'mainnet');

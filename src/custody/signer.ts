@@ -50,7 +50,8 @@ async function withSeed<Result>(seed: string, work: (signer: Signer, seed: strin
 }
 
 export async function newWalletMnemonic(network: Network): Promise<{ mnemonic: string; address: string }> {
-  return (await ensureSigner()).new_wallet_mnemonic(network);
+  const mnemonic = (await ensureSigner()).new_mnemonic();
+  return { mnemonic, address: await addressFromSeed(mnemonic, network) };
 }
 
 export async function isValidMnemonic(text: string): Promise<boolean> {

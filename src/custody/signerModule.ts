@@ -37,10 +37,7 @@ async function deriveSeed(words: string): Promise<Uint8Array> {
   return new Uint8Array(await crypto.subtle.deriveBits(method, key, 512));
 }
 
-export function new_wallet_mnemonic(network: Network) {
-  const mnemonic = newPhrase();
-  return { mnemonic, address: address_from_seed(mnemonic, network) };
-}
+export const new_mnemonic = newPhrase;
 
 export const is_valid_mnemonic = isPhrase;
 

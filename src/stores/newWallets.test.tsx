@@ -30,7 +30,7 @@ beforeEach(async () => {
   await control('clear', {});
 });
 
-const newPhrase = () => signer.new_wallet_mnemonic('mainnet').mnemonic;
+const newPhrase = signer.new_mnemonic;
 const accountOf = (phrase: string, account: number) => signer.account_address(phrase, 'mainnet', account);
 
 /** Coins from before this device knew the wallet. */
@@ -342,7 +342,7 @@ function fill(): void {
 }
 
 describe('a failure leaves the device as it was', () => {
-  const stranger = signer.new_wallet_mnemonic('mainnet').address;
+  const stranger = signer.address_from_seed(newPhrase(), 'mainnet');
   const troubles: [string, Omit<Trouble, 'route'> | 'full', message: string][] = [
     ['is down', { cutAfter: 0 }, 'Cannot reach'],
     ['does its work, and the answer is lost', { cutAfter: 0, when: 'after' }, 'Cannot reach'],
