@@ -76,7 +76,7 @@ test('screens follow every change, and so does who listens to the window', async
   const { host } = await renderPage(<Names />);
   await happen(() => upsertContact('Marta', 'vesh:qq1'));
   await happen(() => upsertContact('Ben', 'vesh:qq2'));
-  expect(host.textContent).toBe('Ben, Marta');
+  expect(host.textContent).toBe('Marta, Ben');
   await happen(() => removeContact(loadContacts()[0]!.id));
   expect(host.textContent).toBe('Ben');
   removeEventListener('contacts-changed', heard);

@@ -52,16 +52,18 @@ export function loadContacts(): Contacts {
   return all.get().filter(({ id }) => !removed.includes(id));
 }
 
-/** By name. */
-export function listContacts(): Contacts {
+/** Making the collator takes as long as drawing a screen: only for lists that somebody reads. */
+export function byName(contacts: Contacts): Contacts {
   const { compare } = new Intl.Collator(languageTag(currentLanguage()), { sensitivity: 'base' });
-  return [...loadContacts()].sort((one, other) => compare(one.name, other.name));
+  return [...contacts].sort((one, other) => compare(one.name, other.name));
 }
 
-/** By name, too. */
+export const listContacts = () => byName(loadContacts());
+
+/** As stored. */
 export function useContacts(): Contacts {
   useSyncExternalStore(all.subscribe, all.get);
-  return listContacts();
+  return loadContacts();
 }
 
 export function contactByAddress(address: string): Contact | undefined {

@@ -3,7 +3,7 @@ import { networkOfAddress } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-send';
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
-import { type Contact, contactByAddress, initials, useContacts } from '../../stores/contacts';
+import { byName, type Contact, contactByAddress, initials, useContacts } from '../../stores/contacts';
 import { isVeshAddress, shortAddress } from '../../stores/paymentText';
 import { useIsAddress } from '../../stores/useIsAddress';
 import { Button } from '../../ui/Button';
@@ -16,7 +16,7 @@ import { EditContact } from './EditContact';
 /** The names that this wallet knows. */
 export function ContactsCard() {
   const t = useT();
-  const contacts = useContacts();
+  const contacts = byName(useContacts());
   const [edited, setEdited] = useState<Contact>();
   return (
     <section className="stack" aria-label={t('contactsCard.title')}>
