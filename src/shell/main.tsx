@@ -3,4 +3,5 @@ import '../ui/styles';
 import { bootApp } from './boot';
 import { bootGuard } from './splash';
 
-bootApp().catch(bootGuard);
+// In a task of its own: until then the page answers.
+setTimeout(() => void bootApp().catch(bootGuard));

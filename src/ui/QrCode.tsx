@@ -9,9 +9,9 @@ interface QrCodeProps extends ComponentProps<'figure'> {
 }
 
 export function QrCode({ text, label, ...rest }: QrCodeProps) {
-  // A long link takes a phone a tenth of a second: who is typing it goes first.
-  const latest = useDeferredValue(text);
-  const source = useMemo(() => draw(latest), [latest]);
+  // It takes a phone a tenth of a second: the screen it is on, or who is typing a link, goes first.
+  const latest = useDeferredValue(text, '');
+  const source = useMemo(() => latest && draw(latest), [latest]);
   if (!source) return <NoQrCode />;
   return (
     <figure {...rest} className="qr">
