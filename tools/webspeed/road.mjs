@@ -18,7 +18,10 @@ const { values: options, positionals } = parseArgs({
 });
 const url = new URL(positionals[0]).origin;
 const executablePath = execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();
-const browser = await chromium.launch({ executablePath });
+// Whoever drives a browser lets it keep where each call came from. For that it would read all script a second time, in the
+// middle of a task, and add 40 ms that no user waits for; with this flag it notes the places in the first reading.
+const args = ['--js-flags=--no-enable-lazy-source-positions'];
+const browser = await chromium.launch({ executablePath, args });
 
 const rounds = [];
 for (let round = 0; round < Number(options.rounds); round += 1) rounds.push(await walk());
@@ -36,13 +39,11 @@ async function walk() {
   const longest = {};
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } });
   await context.addInitScript(watchTasks);
-  let page = await context.newPage();
+  let page = await newTab(context);
   const button = (name) => page.getByRole('button', { name, exact: true });
-  /** What runs on when a step is done belongs to it. */
   async function step(name, work) {
     await work();
-    await page.waitForTimeout(500);
-    longest[name] = Math.max(longest[name] ?? 0, await page.evaluate(() => globalThis.takeLongest()));
+    longest[name] = await longestTask(page);
   }
   const balance = () => page.locator('.figure', { hasText: 'VESH' }).first().waitFor();
   let words;
@@ -106,7 +107,7 @@ async function walk() {
     if (responseHeadersSize + responseBodySize > 0) asked.push(new URL(request.url()).pathname);
   };
   context.on('requestfinished', note);
-  page = await context.newPage();
+  page = await newTab(context);
   await step('open again', async () => {
     await page.goto(url);
     await page.getByRole('heading', { name: 'Unlock Vesh' }).waitFor();
@@ -120,11 +121,10 @@ async function walk() {
 
   const other = await browser.newContext({ viewport: { width: 390, height: 844 } });
   await other.addInitScript(watchTasks);
-  page = await other.newPage();
+  page = await newTab(other);
   await page.goto(url);
   await button('Import a recovery phrase').waitFor();
-  await page.waitForTimeout(500);
-  await page.evaluate(() => globalThis.takeLongest());
+  await longestTask(page);
   await step('restore', async () => {
     await button('Import a recovery phrase').click();
     await page.getByLabel('Recovery phrase').fill(words.join(' '));
@@ -135,10 +135,24 @@ async function walk() {
   return { longest, sent, asked: [...new Set(asked)] };
 }
 
-/**
- * Runs inside the page, before its own scripts. Tasks under 50 ms are not reported and count as 0. Being watched costs the
- * page something, too: a browser that tells where each request came from reads all script once more, about 40 ms.
- */
+/** Its own start is not measured. */
+async function newTab(context) {
+  const page = await context.newPage();
+  await page.waitForTimeout(1_000);
+  return page;
+}
+
+/** Since it was last asked for. What runs on when a step is done belongs to it; the asking is a task of its own. */
+async function longestTask(page) {
+  const take = () => page.evaluate(() => globalThis.takeLongest());
+  await page.waitForTimeout(500);
+  const longest = await take();
+  await page.waitForTimeout(100);
+  await take();
+  return longest;
+}
+
+/** Runs inside the page, before its own scripts. Tasks under 50 ms are not reported and count as 0. */
 function watchTasks() {
   let longest = 0;
   const observer = new PerformanceObserver((list) => take(list.getEntries()));
