@@ -2,9 +2,9 @@
 import { listWallets } from '../connection/walletRegistry';
 import { getStored, removeStored, setStored, storedKeys } from '../platform/storage';
 import type { AddressKey } from './deviceSeeds';
-import { MNEMONIC, putKey, removeClearKey } from './keyStorage';
+import { MNEMONIC, putKey } from './keyStorage';
 import { isValidMnemonic } from './signer';
-import { appLockShut, changeKeys, dropVaultMnemonic, readKeys } from './vault';
+import { appLockShut, changeKeys, eraseKeys, readKeys } from './vault';
 
 /** "" when there is none, or when it cannot be read while the app is locked. */
 export function getDeviceMnemonic(): string {
@@ -27,11 +27,13 @@ export async function setDeviceMnemonic(mnemonic: string): Promise<boolean> {
   }
 }
 
-/** Accounts of the next one are counted anew: whoever restores it elsewhere finds them in order. */
-export async function removeDeviceMnemonic(): Promise<void> {
-  removeClearKey(MNEMONIC);
+export function removeDeviceMnemonic(): Promise<void> {
+  return eraseKeys((name) => name === MNEMONIC, forgetAccountNumbers);
+}
+
+/** When the phrase goes. Accounts of the next one are counted anew: whoever restores it elsewhere finds them in order. */
+export function forgetAccountNumbers(): void {
   removeStored(HIGHEST);
-  await dropVaultMnemonic();
 }
 
 /**

@@ -2,6 +2,7 @@
 // can be read with the right secret, unless somebody has erased it.
 import { beforeAll, expect, test, vi } from 'vitest';
 import { pageLocks } from '../platform/lock';
+import { belongsTo } from './keyStorage';
 import { deriveFast, type TestPage, TestStorage } from './testStorage';
 
 const HISTORIES = process.env.SOAK ? 10_000 : 200;
@@ -137,7 +138,6 @@ function park(wallet: string): Step {
   };
 }
 
-/** As when a wallet is removed: what lies in the clear goes at once, without waiting for other tabs. */
 function remove(wallet: string): Step {
   const mayBeErased = (model: Model) => {
     model.kept.get(wallet)!.clear();
@@ -145,16 +145,7 @@ function remove(wallet: string): Step {
   };
   return {
     name: `remove ${wallet.slice(0, 1)}`,
-    async run(tab) {
-      atOnce(tab, () => {
-        for (const [item] of storage.items) {
-          if ([`device_seed_${wallet}`, `seed_unsealed_${wallet}`].includes(item)) storage.removeItem(item);
-          if (item.startsWith(`device_seed_stray_${wallet}_`)) storage.removeItem(item);
-        }
-      });
-      await tab.dropVaultWallet(wallet);
-      return true;
-    },
+    run: (tab) => tab.eraseKeys((name) => belongsTo(wallet, name)).then(() => true),
     done(model) {
       mayBeErased(model);
       model.current.set(wallet, new Set(['']));

@@ -29,6 +29,8 @@ export class TestStorage {
     if (this.#items.has(key) && this.#countChange()) this.#items.delete(key);
   };
 
+  clear = (): void => this.#items.clear();
+
   #countChange(): boolean {
     this.page.changesLeft -= 1;
     return this.page.changesLeft >= 0;

@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { setStored } from '../platform/storage';
-import { adoptDeviceMnemonic, getDeviceMnemonic, setDeviceMnemonic } from './accounts';
+import { adoptDeviceMnemonic, getDeviceMnemonic, removeDeviceMnemonic, setDeviceMnemonic } from './accounts';
 import { getDeviceSeed, setDeviceSeed, storeDeviceSeed } from './deviceSeeds';
 import { biometricUnlockEnabled } from './fingerprintLink';
+import { belongsTo } from './keyStorage';
 import { sealText } from './sealing';
 import { deriveFast, TestStorage } from './testStorage';
 import {
@@ -11,9 +12,8 @@ import {
   appLockKind,
   appLockUnlocked,
   disableAppLock,
-  dropVaultMnemonic,
-  dropVaultWallet,
   enableAppLock,
+  eraseKeys,
   lockAppLock,
   NothingToLock,
   readKeys,
@@ -70,7 +70,7 @@ test('with the last key, the lock goes, and what a fingerprint brings', async ()
   await storeDeviceSeed(SEED, A);
   await enableAppLock('123456', 'pin');
   setStored('biometric_unlock_enabled', '1');
-  await dropVaultWallet(A);
+  await eraseKeys((name) => belongsTo(A, name));
   expect([appLockEnabled(), appLockUnlocked(), biometricUnlockEnabled()]).toEqual([false, false, false]);
 });
 
@@ -151,7 +151,7 @@ describe('an entry that does not open', () => {
     await unlockAppLock('123456');
     await storeDeviceSeed(THIRD, B);
     expect(Object.keys(JSON.parse(storage.getItem('app_lock_v2')!).wallets)).toHaveLength(3);
-    await dropVaultWallet(B);
+    await eraseKeys((name) => belongsTo(B, name));
     expect(Object.keys(JSON.parse(storage.getItem('app_lock_v2')!).wallets)).toEqual([A]);
   });
 });
@@ -217,8 +217,17 @@ test('without its last key the lock is gone', async () => {
   await storeDeviceSeed(SEED, A);
   await setDeviceMnemonic(PHRASE);
   await enableAppLock('123456', 'pin');
-  await dropVaultWallet(A);
+  await eraseKeys((name) => belongsTo(A, name));
   expect(appLockEnabled()).toBe(true);
-  await dropVaultMnemonic();
+  await removeDeviceMnemonic();
   expect([appLockEnabled(), appLockUnlocked(), storage.getItem('app_lock_v2')]).toEqual([false, false, null]);
+});
+
+test('a device that is erased while another tab seals a key does not get its old ones back', async () => {
+  await storeDeviceSeed(SEED, A);
+  await enableAppLock('123456', 'pin');
+  const storing = storeDeviceSeed(OTHER, B);
+  await new Promise(setImmediate);
+  storage.clear();
+  expect([await storing, [...readKeys()]]).toEqual([true, [[B, OTHER]]]);
 });

@@ -16,7 +16,6 @@ import {
   keyStorageState,
   lockKind,
   type LockKind,
-  MNEMONIC,
   putKey,
   readOldSealedKeys,
   readSealedKeys,
@@ -264,19 +263,16 @@ function keepUnopened(vault: OpenVault): void {
   if (unopened.length > 0) writeSealedKeys('app_lock_kept_v1', kept);
 }
 
-/** Erases what is sealed of a wallet, and the keys that were put aside for it. */
-export function dropVaultWallet(token: string): Promise<void> {
-  return dropSealed((name) => belongsTo(token, name));
-}
-
-export function dropVaultMnemonic(): Promise<void> {
-  return dropSealed((name) => name === MNEMONIC);
-}
-
-function dropSealed(goes: (name: WalletKey) => boolean): Promise<void> {
+/**
+ * Erases keys for good, also behind a shut lock, and in the same moment whatever else `rest` removes: a page that ends
+ * before that has removed nothing.
+ */
+export function eraseKeys(goes: (name: WalletKey) => boolean, rest = () => {}): Promise<void> {
   return alone(async () => {
     filterSealed('app_lock_kept_v1', (name) => !goes(name));
     filterSealed('app_lock_v2', (name) => !goes(name));
+    for (const { name } of clearKeys()) if (goes(name)) removeClearKey(name);
+    rest();
   });
 }
 

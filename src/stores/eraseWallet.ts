@@ -2,12 +2,12 @@
 import { forgetDesktopWallet } from '../connection/desktopConfig';
 import { createWallet, listWallets, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
-import { getWalletAccount, removeDeviceMnemonic } from '../custody/accounts';
+import { forgetAccountNumbers, getWalletAccount } from '../custody/accounts';
 import { getBackupPending } from '../custody/backupPending';
-import { findSeedForAddress, seedMatchesAddress } from '../custody/deviceSeeds';
-import { putKey } from '../custody/keyStorage';
+import { findSeedForAddress, rootSeed, seedMatchesAddress } from '../custody/deviceSeeds';
+import { belongsTo, MNEMONIC, putKey } from '../custody/keyStorage';
 import { ensureSigner } from '../custody/signer';
-import { AppLocked, appLockShut, changeKeysUnlessLocked, dropVaultWallet, hasUnreadKeys, readKeys } from '../custody/vault';
+import { AppLocked, appLockShut, changeKeysUnlessLocked, eraseKeys, hasUnreadKeys, readKeys } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
 import { wipeWalletState } from './walletWipe';
 import { loadViewKey } from './watchOnly';
@@ -19,21 +19,24 @@ import { loadViewKey } from './watchOnly';
 export async function eraseWallet(token: string): Promise<void> {
   if (isDesktop()) await forgetDesktopWallet(token);
   await leaveKeysOfOthers(token);
-  const others = listWallets().filter((other) => other.token !== token);
-  const next = others.find(({ address }) => address) ?? others[0]; // rather than one that was never made
+  const seed = await rootSeed(token).catch(() => ''); // without the signer nobody can tell
   // The phrase goes with its last account, and never with a wallet that was none.
   const isAccount = (wallet: { token: string }) => getWalletAccount(wallet.token) !== undefined;
-  const takesPhrase = isAccount({ token }) && !others.some(isAccount);
+  const takesPhrase = () => isAccount({ token }) && !listWallets().some((other) => other.token !== token && isAccount(other));
 
-  // Vault and databases take their time, and the page may be left meanwhile: by then no key may lie in the clear, and
-  // another wallet is in use.
-  const wiped = wipeWalletState(token);
-  const phraseGone = takesPhrase ? removeDeviceMnemonic() : undefined;
-  if (next) selectWallet(next.token);
-  await dropVaultWallet(token);
-  await phraseGone;
-  removeWallet(token);
-  await wiped;
+  let wiped = Promise.resolve();
+  // All in one moment, the keys first: a page that is left before has its wallet still, and can remove it again.
+  await eraseKeys(
+    (name) => belongsTo(token, name) || (name === MNEMONIC && takesPhrase()),
+    () => {
+      if (takesPhrase()) forgetAccountNumbers();
+      wiped = wipeWalletState(token, seed);
+      removeWallet(token);
+      const next = listWallets().find(({ address }) => address) ?? listWallets()[0]; // rather than one that was never made
+      if (next) selectWallet(next.token);
+    },
+  );
+  await wiped; // databases take their time
 }
 
 /** Makes another wallet the current one, a new one without a token. The page is to be loaded again. */

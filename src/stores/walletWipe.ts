@@ -39,12 +39,12 @@ export const WIPE_PREFIXES = [
 
 /**
  * Removes all that is known of a wallet; without a token, of the one in use. Never fails. To be awaited before the page
- * is left: databases and the keychain take their time.
+ * is left: databases and the keychain take their time. `knownSeed`: when its keys have gone already.
  */
-export async function wipeWalletState(given?: string): Promise<void> {
+export async function wipeWalletState(given?: string, knownSeed?: string): Promise<void> {
   const active = activeWalletToken() ?? 'default';
   const token = given || active;
-  const seed = rootSeed(token).catch(() => ''); // without the signer nobody can tell
+  const seed = knownSeed ?? rootSeed(token).catch(() => ''); // without the signer nobody can tell
   const address = walletAddressOf(token);
   const copies = address ? listWallets().filter((other) => other.address === address && other.token !== token) : [];
   const isLast = address !== '' && copies.length === 0;
