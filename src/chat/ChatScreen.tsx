@@ -129,6 +129,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
             aria-label={t('chat.profileTitle')}
             title={t('chat.profileTitle')}
             data-key={session.me.slice(0, 2) || '·'}
+            disabled={!session.me}
             onClick={() => setOpened({ sheet: 'me' })}
           />
         )}
@@ -250,7 +251,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
               session.showDms();
             }}
             onMuted={() => setOpened({ sheet: 'muted' })}
-            onProfile={hasSeed ? () => setOpened({ sheet: 'me' }) : undefined}
+            onProfile={session.me ? () => setOpened({ sheet: 'me' }) : undefined}
           />
         );
       case 'muted':

@@ -2,7 +2,7 @@
 import { clock } from '../platform/clock';
 import { getStored, storeOrRemove } from '../platform/storage';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
-import { ABOUT_MAX, type ChatProfile, CLOCK_TOLERANCE_S, cutText, NAME_MAX } from './events';
+import { ABOUT_MAX, type ChatEvent, type ChatProfile, CLOCK_TOLERANCE_S, cutText, NAME_MAX } from './events';
 
 /** The room for everybody. */
 export const GLOBAL_ROOM = 'vesh-global';
@@ -33,12 +33,28 @@ const [ownName, ownAddress, ownBio] = [text('nickname'), text('veshaddr'), text(
 export const nickname = ownName.get;
 export const myVeshAddress = ownAddress.get;
 export const chatBio = ownBio.get;
-/** The own profile, as everybody is to see it. */
+/** The profile of the wallet that chats, as everybody is to see it. */
 export function keepProfile({ name = '', vesh = '', about = '' }: ChatProfile): void {
   ownName.set(cutText(name.trim(), NAME_MAX));
   ownAddress.set(vesh);
   ownBio.set(cutText(about.trim(), ABOUT_MAX));
 }
+
+/** What a wallet says about itself, and in the name of which key: another phrase may come to the wallet. */
+export interface OwnProfile extends Pick<ChatEvent, 'pubkey' | 'created_at' | 'content'> {
+  /** The relay has not got it yet. */
+  isOwed: boolean;
+}
+
+export const ownProfileOf = (token: string) =>
+  storedValue<OwnProfile | undefined>({
+    key: `vesh_chat_profile_v1_${token}`,
+    read: (stored) => {
+      const { pubkey, created_at, content, isOwed } = fieldsOf(stored);
+      if (typeof pubkey !== 'string' || typeof created_at !== 'number' || typeof content !== 'string') return undefined;
+      return { pubkey, created_at, content, isOwed: isOwed === true };
+    },
+  });
 
 const room = text('room');
 export const currentRoom = () => room.get() || GLOBAL_ROOM;

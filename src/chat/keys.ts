@@ -73,9 +73,16 @@ function load(): Promise<ChatKeyModule> {
   });
 }
 
-/** The signed event as JSON. */
-export async function signAs(seed: string, account: number, kind: number, tags: Tags, content: string): Promise<string> {
+/** The signed event as JSON. `at`: its date, in seconds. */
+export async function signAs(
+  seed: string,
+  account: number,
+  kind: number,
+  tags: Tags,
+  content: string,
+  at = Math.floor(clock.now() / 1_000),
+): Promise<string> {
   const engine = await ensureChatEngine();
   const { privkey_hex } = await engine.chatIdentity(seed, account);
-  return engine.signEvent(privkey_hex, kind, JSON.stringify(tags), content, Math.floor(clock.now() / 1_000));
+  return engine.signEvent(privkey_hex, kind, JSON.stringify(tags), content, at);
 }

@@ -14,6 +14,8 @@ import {
   myVeshAddress,
   nickname,
   onMuted,
+  type OwnProfile,
+  ownProfileOf,
   pushRecentRoom,
   setCurrentRoom,
 } from './chatSettings';
@@ -41,6 +43,7 @@ import {
   KIND_REACTION,
   KIND_REPORT,
   noteTags,
+  parseProfile,
   profileContent,
   reactionTags,
   reportTags,
@@ -106,8 +109,11 @@ export class ChatSession {
   #olderAskedAt = -Infinity;
   #loadingEarlier: Promise<void> | undefined;
   #skippedName = false;
-  /** The profile was changed while there was no connection. */
-  #owesProfile = false;
+  /** Until it has ended, the profile on this device may be another wallet's. */
+  #identifying = Promise.resolve();
+  readonly #storedProfile = ownProfileOf(this.#token ?? 'default');
+  /** On its way to the relay, as the event of this id. */
+  #sentProfile: { id: string; profile: OwnProfile } | undefined;
   #chipRooms: readonly string[] = [];
   #closed = true;
 
@@ -137,7 +143,7 @@ export class ChatSession {
     void beginUse();
     void this.#loadRoom();
     this.#client.connect();
-    if (this.hasSeed) void this.#identify();
+    if (this.hasSeed) this.#identifying = this.#identify();
   }
 
   close(): void {
@@ -266,7 +272,8 @@ export class ChatSession {
 
   askForProfiles(): void {
     const authors = new Set([this.me, ...this.notes().map(({ pubkey }) => pubkey), ...mutedKeys()]);
-    this.#client.requestProfiles([...authors].filter((key) => key && !this.people.hasProfile(key)));
+    // The own one in any case: another device may have changed it since.
+    this.#client.requestProfiles([...authors].filter((key) => key && (key === this.me || !this.people.hasProfile(key))));
   }
 
   /** From the database, and when that has no more, from the relay. Scrolling asks for it again and again. */
@@ -302,7 +309,9 @@ export class ChatSession {
       return;
     }
     const post: Post = { room: this.room, text, answers: this.replyTo };
-    if (nickname() || this.#skippedName) {
+    if (!this.me) await this.#identifying;
+    if (this.busy) return; // it was pressed twice meanwhile
+    if (!this.me || nickname() || this.#skippedName) {
       await this.#sendNote(post);
       return;
     }
@@ -324,17 +333,37 @@ export class ChatSession {
     this.#changed();
   }
 
+  /** Once the own public key is known. */
   saveProfile(profile: ChatProfile): void {
-    keepProfile(profile);
-    this.#owesProfile = true;
+    // Of two within a second, relays may keep the first.
+    const at = Math.max(nowSeconds(), (this.#ownProfile()?.created_at ?? 0) + 1);
+    this.#keepProfile(profile, at, true);
     void this.#publishProfile();
     this.#changed();
   }
 
+  /** Nothing when the wallet has been removed, or has another phrase now. */
+  #ownProfile(): OwnProfile | undefined {
+    const profile = this.#storedProfile.get();
+    return profile?.pubkey === this.me ? profile : undefined;
+  }
+
+  #keepProfile(profile: ChatProfile, at: number, isOwed: boolean): void {
+    keepProfile(profile);
+    const content = profileContent(nickname(), myVeshAddress(), chatBio());
+    this.#storedProfile.set({ pubkey: this.me, created_at: at, content, isOwed });
+  }
+
   async #publishProfile(): Promise<void> {
+    const profile = this.#ownProfile();
+    if (!profile?.isOwed || !this.#client.live) return;
     try {
-      await this.#publishSigned(KIND_PROFILE, [], profileContent(nickname(), myVeshAddress(), chatBio()));
-      this.#owesProfile = false;
+      const json = await signAs(await this.#seed(), 0, KIND_PROFILE, [], profile.content, profile.created_at);
+      const event = JSON.parse(json) as ChatEvent;
+      if (event.pubkey !== profile.pubkey) return; // another phrase has come to the wallet just now
+      this.#sentProfile = { id: event.id, profile };
+      this.#client.publish(json, event.id);
+      this.#take(event);
     } catch {
       // The next connection tries again: until then everybody sees the old name.
     }
@@ -434,6 +463,7 @@ export class ChatSession {
   }
 
   #settle(id: string, outcome: AckOutcome): void {
+    if (outcome === 'accepted' && id === this.#sentProfile?.id) this.#profileArrived(this.#sentProfile.profile);
     const [note, dm] = [unsentNotes.get(id), unsentDms.get(id)];
     const unsent = note ?? dm;
     if (!unsent) return;
@@ -447,6 +477,11 @@ export class ChatSession {
       if (dm) this.error = 'send';
     }
     this.#changed();
+  }
+
+  /** Another one may have been saved meanwhile. */
+  #profileArrived(profile: OwnProfile): void {
+    if (this.#storedProfile.get() === profile) this.#storedProfile.set({ ...profile, isOwed: false });
   }
 
   /** The relay has said so, or has sent it back to us. */
@@ -467,8 +502,10 @@ export class ChatSession {
       this.me = pubkey_hex;
       this.dms.me = pubkey_hex;
       setChatPubkey(pubkey_hex);
-      // The name on this device is another wallet's: nobody would see it beside what this one posts.
-      if (!this.people.personOf(pubkey_hex).firstName && !this.#owesProfile) keepProfile({});
+      // The name on this device may be another wallet's: nobody would see it beside what this one posts.
+      const { content = '', created_at = 0, isOwed = false } = this.#ownProfile() ?? {};
+      this.#keepProfile(parseProfile(content), created_at, isOwed);
+      void this.#publishProfile();
       void this.#followDms();
     } catch {
       this.error = 'engine';
@@ -487,7 +524,7 @@ export class ChatSession {
       this.#isCaughtUp = false;
       this.peek(this.#chipRooms);
       void this.#followDms();
-      if (this.#owesProfile) void this.#publishProfile();
+      void this.#publishProfile();
     }
     this.#changed();
   }
@@ -522,7 +559,10 @@ export class ChatSession {
   #takeProfile(event: ChatEvent): void {
     this.people.takeProfile(event);
     // This wallet may have got its name on another device.
-    if (event.pubkey === this.me && !this.#owesProfile) keepProfile(this.people.personOf(this.me));
+    const own = this.#ownProfile();
+    if (own?.pubkey === event.pubkey && own.created_at < event.created_at) {
+      this.#keepProfile(parseProfile(event.content), event.created_at, false);
+    }
   }
 
   #takeReaction({ tags, content, pubkey }: ChatEvent): void {

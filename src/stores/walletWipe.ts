@@ -35,6 +35,7 @@ export const WIPE_PREFIXES = [
   'maintenance_last_run_',
   'vesh_tx_labels_v1_',
   'contacts_removed_',
+  'vesh_chat_profile_v1_',
 ] as const;
 
 /**
