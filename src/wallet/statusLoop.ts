@@ -200,7 +200,8 @@ export class StatusLoop {
     if (isPhone && !isLenient && !isRestarting && this.#failures === STALLED_FAILURES) void this.#restartEngine();
 
     const unauthorized = error instanceof WalletdUnauthorizedError;
-    const tolerance = toleranceOf({ timedOut: hasFlag(error, 'timedOut'), unauthorized, isLenient, isRestarting });
+    const isFirst = this.#view.status === undefined;
+    const tolerance = toleranceOf({ timedOut: hasFlag(error, 'timedOut'), unauthorized, isLenient, isRestarting, isFirst });
     const isGone = this.#failures >= tolerance;
     this.#show({
       offline,

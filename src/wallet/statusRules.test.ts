@@ -51,9 +51,9 @@ test('a gateway that was slow is named until it counts as lost', () => {
   expect(judged.map(({ shown }) => shown.trouble)).toEqual([...Array(7).fill('slow'), 'gateway']);
 });
 
-test('a network that was away on the last visit is not back until it answers', () => {
+test('a network that was away on the last visit, or was never there, is not back until it answers', () => {
   const lost: WalletStatus = { ...here, node_connected: false };
-  expect(judgeStatus(lost, lost, NEW_MEMORY, known, 0).shown.node_connected).toBe(false);
+  for (const before of [lost, undefined]) expect(judgeStatus(lost, before, NEW_MEMORY, known, 0).shown.node_connected).toBe(false);
 });
 
 describe('a service that forgets the wallet', () => {
@@ -105,9 +105,11 @@ test.for([
   [{ isLenient: true, timedOut: true }, 120],
   [{ isRestarting: true }, 60],
   [{ timedOut: true }, 12],
+  [{ timedOut: true, isFirst: true }, 1],
+  [{ isFirst: true }, 5],
   [{}, 5],
 ] as const)('with %o the wallet gives way after %d failures', ([facts, failures]) => {
-  expect(toleranceOf({ timedOut: false, unauthorized: false, isLenient: false, isRestarting: false, ...facts })).toBe(failures);
+  expect(toleranceOf({ timedOut: false, unauthorized: false, isLenient: false, isRestarting: false, isFirst: false, ...facts })).toBe(failures);
 });
 
 test('a service that is down is asked less often, and old payments are looked up less often', () => {

@@ -65,10 +65,11 @@ export function judgeStatus(
     nodeDownSince: since(answer.node_connected === false, memory.nodeDownSince, now),
   };
   const { node_connected, trouble: newTrouble, ...others } = answer;
-  const wasLost = before?.node_connected === false; // perhaps on an earlier visit
+  // Perhaps on an earlier visit. What was never there does not flap either.
+  const wasLost = !before || before.node_connected === false;
   const hidesLostNode = node_connected === false && !wasLost && passed(times.nodeDownSince, now) < NODE_DOWN_DELAY_MS;
   // What was said of a slow one stays until it counts as lost.
-  const trouble = hidesLostNode ? before?.trouble : newTrouble;
+  const trouble = hidesLostNode ? before.trouble : newTrouble;
   const isStillSynced = !answer.loading && before?.synced === true && passed(times.notSyncedSince, now) < SYNCED_HOLD_MS;
   const smoothed: WalletStatus = {
     ...others,
@@ -170,13 +171,16 @@ export interface FailureFacts {
   isLenient: boolean;
   /** The phone's own service is being started again. */
   isRestarting: boolean;
+  /** No status is known yet: nothing is shown that would have to give way. */
+  isFirst: boolean;
 }
 
 /** How many failures in a row until the wallet gives way to the screen about its service. */
-export function toleranceOf({ timedOut, unauthorized, isLenient, isRestarting }: FailureFacts): number {
+export function toleranceOf({ timedOut, unauthorized, isLenient, isRestarting, isFirst }: FailureFacts): number {
   if (unauthorized) return 1;
   if (isLenient) return 120;
   if (isRestarting) return 60;
+  if (timedOut && isFirst) return 1; // or a newcomer would wait for two minutes before an empty screen
   return timedOut ? 12 : 5;
 }
 

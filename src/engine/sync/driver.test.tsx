@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cacheStatus } from '../../connection/statusCache';
 import { listWallets, upsertWallet } from '../../connection/walletRegistry';
 import { setActiveWalletToken } from '../../connection/walletTokens';
@@ -77,6 +77,14 @@ test('the worker gets what can see, and nothing that can spend', async () => {
   void driver.prepare({ payees: [{ to: 'vesh:shop', amount_sompi: '5', memo: 'Tea' }], partial: false }, ANN);
   expect(workers[0]!.start).toMatchObject({ fvkHex: await fvkHex(seeds[ANN]!), birthday: 500 });
   expect(JSON.stringify(workers[0]!.heard)).not.toContain(seeds[ANN]);
+});
+
+test('a browser without a wallet says so soon, however long the gateway takes', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const answer = driver.status(BOB);
+  await clock.pass(3_000);
+  expect(await answer).toMatchObject({ has_wallet: false, node_connected: false });
 });
 
 test('the balance of the last visit stands until the worker has spoken', async () => {

@@ -32,11 +32,15 @@ interface Running extends ViewedWallet {
   lastSynced: LastSynced;
 }
 
+const LONGEST_TIP_WAIT_MS = 3_000;
+
 export class Driver {
   readonly #newWorker: () => SyncWorker;
   #running: Running | undefined;
   #starting: Promise<void> | undefined;
   #forgetting: Promise<void> | undefined;
+  /** The question where the chain ends, while it is out. */
+  #tip: Promise<number> | undefined;
   /** Counted, so that a start under way hears of it. */
   #stops = 0;
 
@@ -64,10 +68,18 @@ export class Driver {
     if (wallet === 'locked') return { ...cachedStatus(walletToken), has_wallet: true, loading: true };
     if (!wallet) {
       await this.#free(); // another one was removed, or left
-      return noWalletStatus(await gatewayTip(settings.chainGateway).catch(() => 0));
+      return noWalletStatus(await this.#tipSoon());
     }
     const running = await this.#serve(wallet, walletToken);
     return browserStatus({ ...running, privateSends: hasPrivateSends(wallet.address), now: clock.now() });
+  }
+
+  /** Where the chain ends, or 0 when the gateway takes long to say: that there is no wallet here is known without it. */
+  #tipSoon(): Promise<number> {
+    this.#tip ??= gatewayTip(settings.chainGateway)
+      .catch(() => 0)
+      .finally(() => (this.#tip = undefined));
+    return Promise.race([this.#tip, clock.sleep(LONGEST_TIP_WAIT_MS).then(() => 0)]);
   }
 
   async watch(viewKey: string, birthday: number, walletToken: string): Promise<{ address: string }> {
