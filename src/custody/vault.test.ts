@@ -231,3 +231,21 @@ test('a device that is erased while another tab seals a key does not get its old
   storage.clear();
   expect([await storing, [...readKeys()]]).toEqual([true, [[B, OTHER]]]);
 });
+
+test('a lock that shuts while the secret is typed once more stays shut', async () => {
+  await storeDeviceSeed(SEED, A);
+  await enableAppLock('123456', 'pin');
+  const opening = unlockAppLock('123456');
+  lockAppLock();
+  expect([await opening, appLockUnlocked(), getDeviceSeed()]).toEqual([true, false, '']);
+});
+
+test('a lock that shuts while it gets another secret stays shut', async () => {
+  await storeDeviceSeed(SEED, A);
+  await enableAppLock('123456', 'pin');
+  const changing = enableAppLock('654321', 'pin');
+  await new Promise(setImmediate);
+  lockAppLock();
+  await changing;
+  expect([appLockUnlocked(), await unlockAppLock('654321'), getDeviceSeed()]).toEqual([false, true, SEED]);
+});

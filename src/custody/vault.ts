@@ -73,18 +73,19 @@ export function lockAppLock(): void {
 
 /** True when the secret opened the vault. Takes in what was stored meanwhile without being sealed. */
 export function unlockAppLock(secret: string): Promise<boolean> {
-  return alone(async () => (await unlock(secret)) !== undefined);
+  const former = open;
+  return alone(async () => (await unlock(secret, former)) !== undefined);
 }
 
 /** The app may be locked again while this still works, so what it opened is handed on, not looked up. */
-async function unlock(secret: string): Promise<OpenVault | undefined> {
+async function unlock(secret: string, former = open): Promise<OpenVault | undefined> {
   if (!appLockEnabled()) return undefined;
-  const vault = open?.secret === secret ? open : { secret, texts: new Map() };
+  const vault = former?.secret === secret ? former : { secret, texts: new Map() };
   if (!(await fits(vault))) return undefined;
   if ([...readSealedKeys('app_lock_v2').values()].some((sealed) => textOf(sealed, vault) === undefined)) {
     console.warn('app lock: a sealed entry did not open under the verified passphrase — that wallet needs restoring');
   }
-  open = vault;
+  replaceOpen(former, vault);
   try {
     await sealAll(readKeys(vault), vault);
   } catch (error) {
@@ -92,6 +93,11 @@ async function unlock(secret: string): Promise<OpenVault | undefined> {
     logError('app', 'seal_failed', error);
   }
   return vault;
+}
+
+/** A lock that was open, and has shut meanwhile, stays shut. */
+function replaceOpen(former: OpenVault | undefined, vault: OpenVault): void {
+  if (!former || open) open = vault;
 }
 
 /** Opens what is still unread. Entries of the first form open all together or not at all. */
@@ -229,7 +235,7 @@ export function enableAppLock(secret: string, kind: LockKind): Promise<void> {
     if (keys.size === 0) throw new NothingToLock();
     const vault: OpenVault = { secret, texts: new Map() };
     await sealAll(keys, vault, kind, former ?? vault);
-    open = vault;
+    replaceOpen(former, vault);
     await settled([disableBiometricUnlock()]); // it would still bring the secret of a former lock
   });
 }
