@@ -60,7 +60,8 @@ export async function rememberWalletAccount(token: string, typed: string, { acco
     return;
   }
   await adoptDeviceMnemonic(token, typed).catch(() => {}); // it only matters for further accounts
-  if (!hasDeviceMnemonic() || isOfDevice(typed)) setWalletAccount(token, account);
+  const hasNone = !hasDeviceMnemonic() && !appLockShut(); // behind the lock there may be one
+  if (hasNone || isOfDevice(typed)) setWalletAccount(token, account);
   else clearWalletAccount(token);
 }
 

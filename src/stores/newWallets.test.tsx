@@ -325,6 +325,16 @@ describe('the app locks itself while the service thinks', () => {
     expect(await rootSeed()).toBe(other);
   });
 
+  test('a wallet brought back is no account of the phrase behind the lock, which goes with its own last one', async () => {
+    const first = activeWalletToken()!;
+    createWallet();
+    const other = newPhrase();
+    await bringWalletBack(other, 0, 'mainnet');
+    await unlockAppLock('284107');
+    await eraseWallet(first);
+    expect([...readKeys().values()]).toEqual([other]);
+  });
+
   test('a phrase that is refused brings no key out of the vault', async () => {
     await control('trouble', { route: '/watch', status: 409, body: { error: 'No room for wallets.' } });
     await expect(bringWalletBack(newPhrase(), 0, 'mainnet')).rejects.toThrow('No room');
@@ -332,6 +342,24 @@ describe('the app locks itself while the service thinks', () => {
     await unlockAppLock('284107');
     expect([...readKeys().values()]).toContain(phrase);
   });
+});
+
+test('a new wallet that is refused after the lock has shut leaves no key behind it for long', async () => {
+  deriveFast();
+  await bringWalletBack(newPhrase(), 0, 'mainnet');
+  await enableAppLock('284107', 'pin');
+  const before = readKeys();
+  createWallet();
+  await control('trouble', { route: '/watch', status: 409, body: { error: 'No room.' } });
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((url, options) => {
+    if (new Request(url, options).url.endsWith('/watch')) lockAppLock();
+    return fetch(url, options);
+  });
+  await expect(createWalletHere('mainnet')).rejects.toThrow('No room');
+  await unlockAppLock('284107');
+  await mendCreations();
+  expect([readKeys(), pendingBackups()]).toEqual([before, []]);
 });
 
 /** Nothing more can be stored. */

@@ -80,7 +80,8 @@ async function undoCreation(token: string, isTold: boolean): Promise<void> {
   if (isOfDevice && !isShared) await removeDeviceMnemonic();
   await forgetDeviceSeed(token);
   clearWalletAccount(token);
-  clearBackupPending(token);
+  // While the app is locked, a key that was sealed is still there.
+  if (!isTold || !appLockShut()) clearBackupPending(token);
 }
 
 /** No wallet stands behind the token after all. Should the service show one, it has made it up. */
