@@ -60,8 +60,8 @@ export async function rememberWalletAccount(token: string, typed: string, { acco
     return;
   }
   await adoptDeviceMnemonic(token, typed).catch(() => {}); // it only matters for further accounts
-  const hasNone = !hasDeviceMnemonic() && !appLockShut(); // behind the lock there may be one
-  if (hasNone || isOfDevice(typed)) setWalletAccount(token, account);
+  if (appLockShut()) return; // nobody can tell whether it is one of this device's phrase: what was known stays
+  if (!hasDeviceMnemonic() || isOfDevice(typed)) setWalletAccount(token, account);
   else clearWalletAccount(token);
 }
 

@@ -335,6 +335,13 @@ describe('the app locks itself while the service thinks', () => {
     expect([...readKeys().values()]).toEqual([other]);
   });
 
+  test('a wallet whose own phrase is typed again still takes it along when it goes', async () => {
+    await bringWalletBack(phrase, 0, 'mainnet');
+    await unlockAppLock('284107');
+    await eraseWallet(activeWalletToken()!);
+    expect(readKeys().size).toBe(0);
+  });
+
   test('a phrase that is refused brings no key out of the vault', async () => {
     await control('trouble', { route: '/watch', status: 409, body: { error: 'No room for wallets.' } });
     await expect(bringWalletBack(newPhrase(), 0, 'mainnet')).rejects.toThrow('No room');
