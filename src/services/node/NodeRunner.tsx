@@ -93,14 +93,6 @@ function LocalNode() {
     <main className="page">
       {stale && <Notice tone="warn">{t('nodeRunner.stale')}</Notice>}
       {(error || failure) && !start && <ErrorText>{error || failure}</ErrorText>}
-      {hasUpdate && (
-        <Notice>
-          <p>
-            <b>{t('nodeRunner.updateTitle')}</b>
-          </p>
-          <p>{t('nodeRunner.updateNote', { release: version })}</p>
-        </Notice>
-      )}
       <section className="stack split">
         <Heading eyebrow={t('nodeRunner.eyebrow')} title={t('nodeRunner.title')} intro={t('nodeRunner.intro')} />
         <Figure label={t('nodeRunner.metricBlocks')}>{count(node?.block_count)}</Figure>
@@ -122,17 +114,17 @@ function LocalNode() {
           {config && !installed && <p className="note">{t('nodeRunner.installNote')}</p>}
           {running && node.error && <p className="note">{t('nodeRunner.rpcNotReady', { error: node.error })}</p>}
           {node && !running && node.last_exit && <p className="note">{t('nodeRunner.lastRun', { exit: node.last_exit })}</p>}
+          {hasUpdate && (
+            <Notice>
+              <b>{t('nodeRunner.updateTitle')}</b> · {t('nodeRunner.updateNote', { release: version })}
+            </Notice>
+          )}
         </Reading>
         <div className="keys doing">
           {installed && <Button onClick={() => setLogs('vesh-node')}>{t('nodeRunner.viewNodeLogs')}</Button>}
           {!installed && (
             <Button kind="primary" busy={installing} disabled={!idle || !config} onClick={install}>
               {installing ? downloadText(download) : t('nodeRunner.installNode')}
-            </Button>
-          )}
-          {hasUpdate && (
-            <Button kind="primary" busy={installing} disabled={!idle || running} onClick={install}>
-              {running ? t('nodeRunner.stopToUpdate') : installing ? downloadText(download) : t('nodeRunner.updateTo', { version })}
             </Button>
           )}
           {installed && running && (
@@ -143,6 +135,12 @@ function LocalNode() {
           {installed && !running && (
             <Button kind={hasUpdate ? undefined : 'primary'} disabled={!idle || hasUpdate} onClick={openStart}>
               {t(hasUpdate ? 'nodeRunner.updateBeforeRunning' : 'nodeRunner.runNode')}
+            </Button>
+          )}
+          {/* Last: what was there stays under the finger. */}
+          {hasUpdate && (
+            <Button kind="primary" busy={installing} disabled={!idle || running} onClick={install}>
+              {running ? t('nodeRunner.stopToUpdate') : installing ? downloadText(download) : t('nodeRunner.updateTo', { version })}
             </Button>
           )}
         </div>
