@@ -53,10 +53,12 @@ test('whatever the wallet has to tell, its buttons stay under the finger', async
   await importWallet(phone);
   const place = () => button(phone, 'Send VESH').boundingBox();
   const before = await place();
+  const arriving = { maturing_tv: '20', maturing_eta_secs: 600, spendable_tv: '80' };
   const news = [
-    ['Lost contact', { error: 'connection refused' }],
+    ['Lost contact', { error: 'connection refused', ...arriving }],
+    ['You can send now', { synced: false, spend_ready: true, balance_tv: '50' }],
     ['Reading the newest blocks', { synced: false, spend_ready: false, loading: true, scanned_blocks: 0 }],
-    ['Includes 12.5 VESH', { pending_in_tv: '12.5', maturing_tv: '20', maturing_eta_secs: 600, spendable_tv: '80' }],
+    ['Includes 12.5 VESH', { pending_in_tv: '12.5', ...arriving }],
   ] as const;
   for (const [text, body] of news) {
     await control('trouble', { route: '/daemon/api/status', body, when: 'after', times: 1_000 });

@@ -20,6 +20,7 @@ import { Notice } from '../../ui/Notice';
 import { Reading } from '../../ui/Reading';
 import { Scale } from '../../ui/Scale';
 import { Status } from '../../ui/Status';
+import { useWideLayout } from '../../ui/wideLayout';
 import { type Balance, balanceOf, isRebuilding, leavingCoins, NOTHING, scanPlace, statusFacts } from '../../wallet/balance';
 import { daemonErrorText } from '../../wallet/daemonError';
 import { fmtEtaText, formatStatusDuration } from '../../wallet/durations';
@@ -82,6 +83,17 @@ function Rebuilding({ status, shown, offline, lastKnown }: FaceProps) {
   const amount = lastKnown === undefined ? '—' : coinsText(lastKnown);
   const found = hidden ? BALANCE_MASK : coinsText(Number(status.balance_tv || 0));
   const eta = shown.eta ? ` · ${shown.eta}` : '';
+  const isLong = shown.phase === 'setting-up' || shown.canSpend;
+  const explanations = (
+    <>
+      <p className="note">
+        {shown.detail} {t('balanceHero.keepsGoing')}
+      </p>
+      <MissingHistory status={status} texts={['balanceHero.prunedRebuild', 'balanceHero.prunedRebuildFrom']} />
+      <ScanTrouble trouble={status.trouble} />
+    </>
+  );
+  const hasRoom = useWideLayout() || !isLong;
   return (
     <>
       <BalanceDial amount={hidden ? undefined : amount}>
@@ -114,12 +126,9 @@ function Rebuilding({ status, shown, offline, lastKnown }: FaceProps) {
             {shown.pctFine && ` · ${shown.pctFine}`}
           </Status>
         )}
-        <p className="note">
-          {shown.detail} {t('balanceHero.keepsGoing')}
-        </p>
-        <MissingHistory status={status} texts={['balanceHero.prunedRebuild', 'balanceHero.prunedRebuildFrom']} />
-        <ScanTrouble trouble={status.trouble} />
+        {hasRoom && explanations}
       </Reading>
+      {!hasRoom && <BelowButtons>{explanations}</BelowButtons>}
     </>
   );
 }
@@ -143,6 +152,22 @@ function Known({ status, shown, offline, txs, stalled, etaSeconds, onManageNotes
   const isSyncing = useStickyFlag(!status.synced, 5_000);
   const usd = hidden ? undefined : formatUsd(balance.total, price);
   const scanned = scanFraction(status.scanned_blocks ?? 0, status.chain_len ?? 0, status.birthday);
+  const movements = useMovements({ status, txs, balance, shown });
+  const explanations = (
+    <>
+      {shown.phase === 'almost-ready' && <p className="note">{shown.detail}</p>}
+      {isSyncing && !status.synced && !offline && shown.phase !== 'offline' && (
+        <p className="note">
+          {t('balanceHero.scanning')}
+          {etaSeconds !== undefined && ` ${fmtEtaText(etaSeconds)}.`}
+        </p>
+      )}
+      <MissingHistory status={status} texts={['balanceHero.lowerBound', 'balanceHero.lowerBoundFrom']} />
+      {status.error && !looksLikeProgress(status.error) && <ServiceError error={status.error} />}
+      <ScanTrouble trouble={status.trouble} />
+    </>
+  );
+  const hasRoom = useWideLayout() || movements.length === 0;
 
   return (
     <>
@@ -165,20 +190,17 @@ function Known({ status, shown, offline, txs, stalled, etaSeconds, onManageNotes
         }
       >
         {offline ? <Offline /> : <StatusLine shown={shown} stalled={stalled} />}
-        {shown.phase === 'almost-ready' && <p className="note">{shown.detail}</p>}
-        <Movements status={status} txs={txs} balance={balance} shown={shown} />
-        {isSyncing && !status.synced && !offline && shown.phase !== 'offline' && (
-          <p className="note">
-            {t('balanceHero.scanning')}
-            {etaSeconds !== undefined && ` ${fmtEtaText(etaSeconds)}.`}
-          </p>
-        )}
-        <MissingHistory status={status} texts={['balanceHero.lowerBound', 'balanceHero.lowerBoundFrom']} />
-        {status.error && !looksLikeProgress(status.error) && <ServiceError error={status.error} />}
-        <ScanTrouble trouble={status.trouble} />
+        {movements.length > 0 && <p className="note news">{movements}</p>}
+        {hasRoom && explanations}
       </Reading>
+      {!hasRoom && <BelowButtons>{explanations}</BelowButtons>}
     </>
   );
+}
+
+/** On a phone there is no room for everything above the buttons, which must not slip away under a finger. */
+function BelowButtons({ children }: { children: ReactNode }) {
+  return <div className="reading-text reading-more across">{children}</div>;
 }
 
 /** Keeps its line, so that nothing moves when the value comes. */
@@ -216,7 +238,7 @@ function Offline() {
   );
 }
 
-interface MovementsProps {
+interface MovementFacts {
   status: WalletStatus;
   txs: readonly LocalTx[];
   balance: Balance;
@@ -224,7 +246,7 @@ interface MovementsProps {
 }
 
 /** What comes back, arrives, leaves and matures. Each stays long enough to be read. */
-function Movements({ status, txs, balance, shown }: MovementsProps) {
+function useMovements({ status, txs, balance, shown }: MovementFacts): ReactNode[] {
   const t = useT();
   const hidden = useHideBalances();
   const text = (coins: number) => (hidden ? BALANCE_MASK : coinsText(coins));
@@ -239,48 +261,30 @@ function Movements({ status, txs, balance, shown }: MovementsProps) {
   // A service that tells change apart means somebody else's coins by what arrives.
   const isOwnArriving = isOwn && status.pending_change_tv === undefined;
   const arrivingKey = isOwnArriving ? 'balanceHero.changeFromPayment' : 'balanceHero.arrivingIncluded';
-  return (
-    <p className="note news">
-      {announced > 0 && <em>{t(change.shown ? changeKey : arrivingKey, { amount: text(announced) })}</em>}
-      {/* Of what this device has sent, the history tells. */}
-      {sent.shown && !isOwn && (
-        <em>{t(leaving > 0 ? 'balanceHero.sentOnWay' : 'balanceHero.sentConfirmed', { amount: text(sent.amount) })}</em>
-      )}
-      <Maturing
-        rest={Math.max(0, balance.unready - announced)}
-        isAnnounced={balance.unready > NOTHING}
-        etaSeconds={status.maturing_eta_secs ?? 0}
-        canSpend={shown.canSpend}
-        isReady={shown.phase === 'ready' || shown.phase === 'offline'} // nobody checks the chain then
-        spendable={text(balance.ready)}
-        text={text}
-      />
-    </p>
-  );
-}
 
-interface MaturingProps {
-  rest: number;
-  isAnnounced: boolean;
-  etaSeconds: number;
-  canSpend: boolean;
-  isReady: boolean;
-  spendable: string;
-  text: (coins: number) => string;
-}
-
-function Maturing({ rest, isAnnounced, etaSeconds, canSpend, isReady, spendable, text }: MaturingProps) {
-  const t = useT();
-  if (rest <= NOTHING) {
-    return isAnnounced && canSpend ? <span>{t('balanceHero.readyOnly', { spendable })}</span> : null;
-  }
+  const maturing = Math.max(0, balance.unready - announced);
+  const etaSeconds = status.maturing_eta_secs ?? 0;
+  const isReady = shown.phase === 'ready' || shown.phase === 'offline'; // nobody checks the chain then
   const known = etaSeconds > 0 ? 'balanceHero.maturingEta' : 'balanceHero.readyAndArriving';
-  const values = { maturing: text(rest), spendable, eta: formatStatusDuration(etaSeconds) };
-  return (
-    <span>
-      <RichText of={canSpend || isReady ? known : 'balanceHero.arrivingOnly'} values={values} />
-    </span>
-  );
+  const spendable = text(balance.ready);
+  return [
+    announced > 0 && <em key="in">{t(change.shown ? changeKey : arrivingKey, { amount: text(announced) })}</em>,
+    // Of what this device has sent, the history tells.
+    sent.shown && !isOwn && (
+      <em key="out">{t(leaving > 0 ? 'balanceHero.sentOnWay' : 'balanceHero.sentConfirmed', { amount: text(sent.amount) })}</em>
+    ),
+    maturing > NOTHING && (
+      <span key="maturing">
+        <RichText
+          of={shown.canSpend || isReady ? known : 'balanceHero.arrivingOnly'}
+          values={{ maturing: text(maturing), spendable, eta: formatStatusDuration(etaSeconds) }}
+        />
+      </span>
+    ),
+    maturing <= NOTHING && balance.unready > NOTHING && shown.canSpend && (
+      <span key="ready">{t('balanceHero.readyOnly', { spendable })}</span>
+    ),
+  ].filter(Boolean);
 }
 
 type Pruned = 'balanceHero.prunedRebuild' | 'balanceHero.prunedRebuildFrom' | 'balanceHero.lowerBound' | 'balanceHero.lowerBoundFrom';
