@@ -196,6 +196,18 @@ test('an order that has arrived, as its recipient says, is not paid again', asyn
   expect(await received()).toBe(2.75);
 });
 
+test('of several orders, the one that only its recipient knows about is named', async () => {
+  await control('trouble', { route: SUBMIT, cutAfter: 5 });
+  await payEverybody(review());
+  const [unclear] = payListOf(ann.token).orders;
+  // Another device has spent its coin, and its time is over.
+  const other = await new TestWallet(`${network.browser}/daemon`, ann.phrase).open();
+  await other.pay(ben.address, BigInt(VESH));
+  setStored('vesh_open_payments', getStored('vesh_open_payments')!.replace(/"until":\d+/g, '"until":1'));
+  await payEverybody(review());
+  expect(payRunOf(ann.token)).toMatchObject({ paid: 0, total: 4, ask: { id: unclear!.id } });
+});
+
 test('a page that dies during a payment finds it again, apart from those that nobody has tried', async () => {
   const { list, lines } = review();
   await withPayList(ann.token, async () => {

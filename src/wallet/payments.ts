@@ -123,7 +123,8 @@ export async function payList(list: PaymentList): Promise<SendOutcome> {
   let feesSompi = 0;
   await runExclusive(payer.token, async () => {
     let line = 0;
-    for (let order = list.next(); order && outcome.end === 'sent'; order = list.next()) {
+    // After one that failed, no other is asked for: the caller still means that one.
+    for (let order = list.next(); order; order = outcome.end === 'sent' ? list.next() : undefined) {
       const wanted = order;
       line += 1;
       const place = { line, of: Math.max(line, length) };
