@@ -1,5 +1,6 @@
 // Which key on this device signs for which wallet. A seed is a spending key of 64 hexadecimal digits, or a recovery
 // phrase, which stands for its first account.
+import { listWallets } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import type { Network } from '../ledger/keys';
 import { isDesktop } from '../platform/platformKind';
@@ -83,13 +84,20 @@ export async function resolveDeviceSeed(address?: string): Promise<string> {
   if (address) {
     const found = await findSeedForAddress(address);
     if (found) {
-      // It is at hand already. Should storing fail, it is looked for again next time.
-      await changeKeysUnlessLocked((keys) => putKey(keys, wallet, found)).catch(() => {});
+      await storeFoundKey(found, wallet);
       return found;
     }
     await ensureSigner(); // without it nothing can be found, and a phrase would not help
   }
   throw new Error(SEED_REQUIRED);
+}
+
+/** Should that fail, it is found again next time. A wallet that was removed meanwhile must not get its key back. */
+export async function storeFoundKey(key: string, wallet: WalletKey): Promise<void> {
+  await changeKeysUnlessLocked((keys) => {
+    const isHere = wallet === currentWallet() || listWallets().some(({ token }) => token === wallet);
+    if (isHere) putKey(keys, wallet, key);
+  }).catch(() => {});
 }
 
 /** Notes the wallet's birthday and account with it. "" when this device has none. */

@@ -3,10 +3,10 @@
 import { cachedStatus, cacheStatus } from '../connection/statusCache';
 import { listWallets, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
-import { networkOfAddress, resolveKeyForAddress, searchDevice } from '../custody/deviceSeeds';
-import { belongsTo, putKey } from '../custody/keyStorage';
+import { networkOfAddress, resolveKeyForAddress, searchDevice, storeFoundKey } from '../custody/deviceSeeds';
+import { belongsTo } from '../custody/keyStorage';
 import { addressFromSeed, ensureSigner } from '../custody/signer';
-import { AppLocked, appLockShut, changeKeysUnlessLocked, hasUnreadKeys, readKeys } from '../custody/vault';
+import { AppLocked, appLockShut, hasUnreadKeys, readKeys } from '../custody/vault';
 import '../i18n/en/additions';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
@@ -27,7 +27,7 @@ export async function isOwnAddress(address: string, wallet = activeWalletToken()
   for (const text of keys) {
     const own = await resolveKeyForAddress(text, address).catch(() => undefined); // damaged: the next one may do
     if (!own) continue;
-    if (readKeys().get(wallet) !== own.keyHex) await giveBack(own.keyHex, wallet);
+    if (readKeys().get(wallet) !== own.keyHex) await storeFoundKey(own.keyHex, wallet);
     return true;
   }
   if (await searchDevice(address)) return true;
@@ -52,7 +52,7 @@ export async function healAddress(wallet: string): Promise<void> {
   const [key] = keysOf(wallet);
   const network = networkOfAddress(known);
   const address = key ? await addressFromSeed(key, network) : await addressOfViewKey(loadViewKey(wallet), network);
-  if (key) await giveBack(key, wallet);
+  if (key) await storeFoundKey(key, wallet);
   const cached = cachedStatus(wallet);
   if (cached) cacheStatus({ ...cached, address }, wallet);
   upsertWallet(wallet, address);
@@ -65,9 +65,4 @@ function keysOf(wallet: string): string[] {
   const keys = [...readKeys()].filter(([name]) => belongsTo(wallet, name));
   const putAside = keys.filter(([name]) => name !== wallet).sort(([one], [other]) => (one < other ? 1 : -1));
   return [...keys.filter(([name]) => name === wallet), ...putAside].map(([, key]) => key);
-}
-
-/** Should it not be stored, it is found again the next time. */
-async function giveBack(key: string, wallet: string): Promise<void> {
-  await changeKeysUnlessLocked((keys) => putKey(keys, wallet, key)).catch(() => {});
 }

@@ -1,9 +1,7 @@
 // The key of the wallet that pays: the one on this device, or the one that the user types once.
 import { activeWalletToken } from '../connection/walletTokens';
 import { rememberWalletAccount } from '../custody/accounts';
-import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED } from '../custody/deviceSeeds';
-import { putKey } from '../custody/keyStorage';
-import { changeKeysUnlessLocked } from '../custody/vault';
+import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeFoundKey } from '../custody/deviceSeeds';
 import { friendlyError } from '../i18n/serverErrors';
 import { type MessageKey, t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
@@ -39,7 +37,6 @@ export async function spendingKey(payer: Payer, typedSeed: string, says: { neede
   });
   if (!key) throw new LockedError(t(says.wrong));
   await rememberWalletAccount(token, typedSeed, key);
-  // Should that fail, it is asked for again next time.
-  await changeKeysUnlessLocked((keys) => putKey(keys, token, key.keyHex)).catch(() => {});
+  await storeFoundKey(key.keyHex, token);
   return key.keyHex;
 }
