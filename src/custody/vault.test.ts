@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { pageLocks, replaceLocks } from '../platform/lock';
+import { pageLocks, replaceLocks, withLock } from '../platform/lock';
 import { setStored } from '../platform/storage';
 import { adoptDeviceMnemonic, getDeviceMnemonic, removeDeviceMnemonic, setDeviceMnemonic } from './accounts';
 import { getDeviceSeed, setDeviceSeed, storeDeviceSeed } from './deviceSeeds';
@@ -248,4 +248,19 @@ test('a lock that shuts while it gets another secret stays shut', async () => {
   lockAppLock();
   await changing;
   expect([appLockUnlocked(), await unlockAppLock('654321'), getDeviceSeed()]).toEqual([false, true, SEED]);
+});
+
+test('a lock that shuts before it could be turned off, and then cannot be, stays shut', async () => {
+  await storeDeviceSeed(SEED, A);
+  await enableAppLock('123456', 'pin');
+  let end = () => {};
+  const busy = new Promise<void>((resolve) => (end = resolve));
+  const otherTab = withLock('custody', () => busy);
+  const ending = disableAppLock('123456');
+  lockAppLock();
+  storage.isFull = true;
+  end();
+  await otherTab;
+  await expect(ending).rejects.toThrow('quota');
+  expect([appLockEnabled(), appLockUnlocked()]).toEqual([true, false]);
 });

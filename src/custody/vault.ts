@@ -78,7 +78,7 @@ export function unlockAppLock(secret: string): Promise<boolean> {
 }
 
 /** The app may be locked again while this still works, so what it opened is handed on, not looked up. */
-async function unlock(secret: string, former = open): Promise<OpenVault | undefined> {
+async function unlock(secret: string, former: OpenVault | undefined): Promise<OpenVault | undefined> {
   if (!appLockEnabled()) return undefined;
   const vault = former?.secret === secret ? former : { secret, texts: new Map() };
   if (!(await fits(vault))) return undefined;
@@ -242,8 +242,9 @@ export function enableAppLock(secret: string, kind: LockKind): Promise<void> {
 
 /** Stores every key in the clear again. False when the secret is wrong. */
 export function disableAppLock(secret: string): Promise<boolean> {
+  const former = open;
   return alone(async () => {
-    const vault = await unlock(secret);
+    const vault = await unlock(secret, former);
     if (!vault) return false;
     keepUnopened(vault);
     try {
