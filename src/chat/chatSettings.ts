@@ -35,6 +35,7 @@ export const myVeshAddress = ownAddress.get;
 export const chatBio = ownBio.get;
 /** The profile of the wallet that chats, as everybody is to see it. */
 export function keepProfile({ name = '', vesh = '', about = '' }: ChatProfile): void {
+  for (const own of [ownName, ownAddress, ownBio]) own.set(''); // or another wallet's would stay where storage is full
   ownName.set(cutText(name.trim(), NAME_MAX));
   ownAddress.set(vesh);
   ownBio.set(cutText(about.trim(), ABOUT_MAX));

@@ -186,6 +186,23 @@ test('a name stays with its key, and everybody hears of it', async () => {
   await vi.waitFor(() => expect([nickname(), myVeshAddress()]).toEqual(['Anna', vesh]));
 });
 
+test('on a full device no wallet takes the name of another one', async () => {
+  session.close();
+  localStorage.setItem('device_seed_another', '5eed'.repeat(16));
+  localStorage.setItem('wallet_token', 'another');
+  await open();
+  session.saveProfile({ name: 'Bo' });
+  session.close();
+  localStorage.removeItem('wallet_token');
+  const store = localStorage.setItem.bind(localStorage);
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
+    if (value.length > (localStorage.getItem(key)?.length ?? 0)) throw new DOMException('Full.', 'QuotaExceededError');
+    store(key, value);
+  });
+  await open();
+  expect(nickname()).toBe('Ann');
+});
+
 describe('a profile that was saved without a connection', () => {
   const vesh = `vesh:${'q'.repeat(64)}`;
   const profile = () => [nickname(), myVeshAddress()];
