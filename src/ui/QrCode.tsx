@@ -12,10 +12,10 @@ export function QrCode({ text, label, ...rest }: QrCodeProps) {
   // It takes a phone a tenth of a second: the screen it is on, or who is typing a link, goes first.
   const latest = useDeferredValue(text, '');
   const source = useMemo(() => latest && draw(latest), [latest]);
-  if (!source) return <NoQrCode />;
+  if (source === undefined) return <NoQrCode />;
   return (
-    <figure {...rest} className="qr">
-      <img src={source} alt={label} width={440} height={440} />
+    <figure {...rest} className="qr qr-card">
+      {source && <img src={source} alt={label} width={440} height={440} />}
     </figure>
   );
 }
