@@ -46,16 +46,21 @@ interface UpdateBannerProps {
   note: MessageKey;
 }
 
+/** Whoever comes back to the wallet finds it there at once, and nothing moves. */
+const lastFound = new Map<ReleaseOf, string | undefined>();
+
 function UpdateBanner({ to, releaseOf, title, note }: UpdateBannerProps) {
   const t = useT();
-  const [release, setRelease] = useState<string>();
+  const [release, setRelease] = useState(lastFound.get(releaseOf));
   const isWanted = isDesktop() && screenExists(to);
   useEffect(() => {
     if (!isWanted) return undefined;
     const gone = new AbortController();
     const look = async () => {
       const found = await desktopServices.config().then(releaseOf, () => undefined);
-      if (!gone.signal.aborted) setRelease(found);
+      if (gone.signal.aborted) return;
+      lastFound.set(releaseOf, found);
+      setRelease(found);
     };
     void every(REFRESH_MS, look, gone.signal);
     return () => gone.abort();
