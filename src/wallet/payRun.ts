@@ -2,17 +2,22 @@
 // `paymentUnderWay.ts`, and how it ended here.
 import { useSyncExternalStore } from 'react';
 import { browserWallet } from '../connection/browserWallet';
+import { walletdApi } from '../connection/endpoints';
 import '../i18n/en/additions-services';
 import '../i18n/en/modules';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
+import { clock } from '../platform/clock';
 import type { BatchLine } from '../stores/batchLines';
+import { engineBusy } from '../stores/engineBusy';
 import { closeOrders, openLine, type OpenPayment } from '../stores/openPayments';
 import { giveBackOrders, orderPayments, type PayList, payListOf, takePaid, withPayList } from '../stores/payList';
 import { browserSendMany } from './browserSendMany';
 import { payList } from './payments';
+import { paymentOf } from './paymentUnderWay';
 import type { FeeLimit } from './pipeline';
 import type { Payer } from './spendingKey';
+import { maturingCoins } from './statusAmounts';
 
 /** What the user has read and confirmed. */
 export interface ListReview {
@@ -34,7 +39,8 @@ export interface ListReview {
 }
 
 export type PayRun =
-  | { running: true }
+  /** `stop`: while it waits for change. */
+  | { running: true; stop?: () => void }
   /** `stopped`: why not everybody was paid. `ask`: only its recipient knows whether this order was. */
   | { running?: false; paid: number; total: number; transactions: number; stopped?: string; ask?: { id: string; payments: readonly OpenPayment[] } };
 
@@ -113,10 +119,38 @@ async function payOneByOne(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv,
       transactions += 1;
       takePaid(token, id!, owed);
     },
+    moreCoins: () => moreCoins(token),
   });
   if (outcome.end === 'sent') return { transactions };
   const ask = outcome.end === 'ask' && { ask: { id: last, payments: outcome.payments } };
   return { transactions, stopped: outcome.message, ...ask };
+}
+
+const LOOK_AGAIN_MS = 2_000;
+
+/** Waits until some of what comes back to the wallet can be spent. False when nothing does, or when the user stops it. */
+async function moreCoins(token: string): Promise<boolean> {
+  const stopped = new AbortController();
+  // While nobody answers, much may still come.
+  const askMaturing = () => walletdApi.status(token).then(maturingCoins, () => Infinity);
+  let maturing = await askMaturing();
+  if (maturing === 0) return false;
+  show(token, { running: true, stop: () => stopped.abort() });
+  for (let hasMore = false; !hasMore || paysSomebodyElse(token); ) {
+    await clock.sleep(LOOK_AGAIN_MS, stopped.signal);
+    if (stopped.signal.aborted) return false;
+    const now = await askMaturing();
+    hasMore ||= now < maturing;
+    maturing = now;
+  }
+  show(token, { running: true });
+  return true;
+}
+
+/** With the form: it goes on, and its end is read, before the list takes its place. */
+function paysSomebodyElse(token: string): boolean {
+  const payment = paymentOf(token);
+  return engineBusy() || (payment !== undefined && !payment.place);
 }
 
 async function payTogether(payer: Payer, { feeLimit, paysAgain, preTv }: PayFacts): Promise<RunEnd> {

@@ -226,6 +226,7 @@ test('of a list each line is paid once, two equal ones and one whose answer was 
       length: lines.length,
       next: () => lines[0],
       onPart: ({ id }) => (lines = lines.filter((line) => line.id !== id)),
+      moreCoins: async () => false,
     });
   await control('trouble', { route: '/submit', delayMs: 1 });
   await control('trouble', { route: '/submit', cutAfter: 0, when: 'after' });

@@ -19,7 +19,7 @@ import { knownRequestId, type WantedPayment } from '../stores/unknownSubmits';
 import { runExclusive } from './noteWork';
 import { paymentService } from './paymentService';
 import { paymentOf, type Review, type SendOutcome, showPayment } from './paymentUnderWay';
-import { type AheadPrepare, type FeeLimit, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from './pipeline';
+import { type AheadPrepare, type FeeLimit, lacksFunds, prepareSendAhead, type SendProgress, type SendStage, sendNoncustodial } from './pipeline';
 import { AskRecipientError, FragmentedWalletError, PartialSendError, type SentPart, StillOpenError, SubmitUnknownError } from './sendErrors';
 import { checkWallet, LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
 
@@ -109,6 +109,8 @@ export interface PaymentList {
   next: () => ListedPayment | undefined;
   /** Called in the same step in which the sent log is written. `rest`: what is still owed of it, in sompi. */
   onPart: (order: WantedPayment, rest: bigint) => void;
+  /** Asked when too few can be spent: whether to go on, once there are more. Meanwhile the wallet is free for other work. */
+  moreCoins: () => Promise<boolean>;
 }
 
 /**
@@ -117,16 +119,15 @@ export interface PaymentList {
  */
 export async function payList(list: PaymentList): Promise<SendOutcome> {
   const { payer, preTv, warm, length } = list;
-  if (engineBusy()) return { end: 'failed', message: t('noncustodial.waitingPrevious') };
   const write = bookOf(payer, preTv);
   let outcome: SendOutcome = { end: 'sent', parts: [] };
+  let isShort = false;
   let feesSompi = 0;
-  await runExclusive(payer.token, async () => {
-    let line = 0;
-    // After one that failed, no other is asked for: the caller still means that one.
-    for (let order = list.next(); order; order = outcome.end === 'sent' ? list.next() : undefined) {
+  let line = 1;
+  let order = list.next();
+  const payOn = async () => {
+    while (order) {
       const wanted = order;
-      line += 1;
       const place = { line, of: Math.max(line, length) };
       const review = { order, payer, at: clock.now() };
       const report: Report = (stage, progress) => showPayment({ review, place, running: { stage, progress } });
@@ -138,10 +139,22 @@ export async function payList(list: PaymentList): Promise<SendOutcome> {
       showPayment({ review, place, running: {} });
       const { each, inAll } = order.feeLimit;
       const feeLimit = { each, inAll: inAll === undefined ? undefined : inAll - BigInt(feesSompi) };
-      outcome = await pay(review, { ...order, feeLimit, preTv, warm, inParts: true }, report, onPart).catch((error: unknown) => outcomeOf(error, wanted));
+      outcome = await pay(review, { ...order, feeLimit, preTv, warm, inParts: true }, report, onPart).catch((error: unknown) => {
+        isShort = lacksFunds(error);
+        return outcomeOf(error, wanted);
+      });
       showPayment({ review, place, outcome });
+      if (outcome.end === 'partly') order = { ...order, amountSompi: outcome.rest };
+      if (outcome.end !== 'sent') return; // the caller still means this one
+      order = list.next();
+      line += 1;
     }
-  });
+  };
+  do {
+    if (engineBusy()) return { end: 'failed', message: t('noncustodial.waitingPrevious') };
+    isShort = false;
+    await runExclusive(payer.token, payOn);
+  } while (isShort && (await list.moreCoins()));
   return outcome;
 }
 

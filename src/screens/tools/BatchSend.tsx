@@ -6,6 +6,8 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/additions-services';
 import '../../i18n/en/app-send';
+import '../../i18n/en/modules';
+import '../../i18n/en/pages';
 import '../../i18n/en/tools';
 import { t, useT } from '../../i18n/translate';
 import { sompiText } from '../../ledger/amounts';
@@ -17,6 +19,7 @@ import { useLocalTxs } from '../../stores/sentLog';
 import { AmountField } from '../../ui/AmountField';
 import { Button } from '../../ui/Button';
 import { Hint } from '../../ui/Field';
+import { LinkButton } from '../../ui/LinkButton';
 import { Notice } from '../../ui/Notice';
 import { Pair, Pairs } from '../../ui/Pairs';
 import { Scale } from '../../ui/Scale';
@@ -88,7 +91,7 @@ export function BatchSend({ status, onRefresh }: BatchSendProps) {
         problem={view.problem && { line: view.problem.line, message: t(view.problem.message.of, view.problem.message.values) }}
       />
       {run && !run.running && <RunResult run={run} />}
-      {isPaying && <RunProgress token={token} />}
+      {isPaying && <RunProgress token={token} stop={run?.running ? run.stop : undefined} />}
       <div className="payout">
         <Pairs>
           <Pair look="lead" label={t('batchSend.recipients', { n: view.recipients })}>
@@ -131,9 +134,20 @@ function RunResult({ run }: { run: Exclude<PayRun, { running: true }> }) {
   );
 }
 
-function RunProgress({ token }: { token: string }) {
+function RunProgress({ token, stop }: { token: string; stop: (() => void) | undefined }) {
   const t = useT();
   const place = useListPayment(token)?.place;
+  if (stop) {
+    return (
+      <div className="stack stack-close" role="status">
+        <Scale label={t('batchSend.building')} />
+        <p className="note">{t('serverError.notMatured')}</p>
+        <span className="helpers">
+          <LinkButton onClick={stop}>{t('mining.stop')}</LinkButton>
+        </span>
+      </div>
+    );
+  }
   if (!place) return <Scale label={t('batchSend.building')} />;
   const { line, of } = place;
   return (
