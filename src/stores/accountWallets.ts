@@ -9,6 +9,7 @@ import {
   hasDeviceMnemonic,
   nextAccountIndex,
   rememberWalletAccount,
+  setWalletAccount,
 } from '../custody/accounts';
 import { pendingBackups } from '../custody/backupPending';
 import { setBirthday, tokenBirthday } from '../custody/birthdays';
@@ -85,6 +86,7 @@ interface AccountWallet {
 
 /** Gives its token. Before the service has taken it nothing of it is here, as the page may end while that thinks. */
 async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: AccountWallet): Promise<string> {
+  const isOfDevice = getDeviceMnemonic() === phrase; // once the app has locked itself, nobody can tell
   const seed = await accountSeedHex(phrase, account);
   const token = newWalletToken();
   const { address } = await walletdApi.watch(await fvkHex(seed), birthday, token, timeoutMs);
@@ -99,6 +101,7 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
     await forgetDeviceSeed(token);
     throw new Error(t('addAccountWallet.errStore'));
   }
+  if (isOfDevice) setWalletAccount(token, account);
   await rememberWalletAccount(token, phrase, { keyHex: seed, account });
   return token;
 }

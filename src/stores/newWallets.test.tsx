@@ -369,6 +369,24 @@ test('a new wallet that is refused after the lock has shut leaves no key behind 
   expect([readKeys(), pendingBackups()]).toEqual([before, []]);
 });
 
+test('an account whose key is just being sealed when the app locks itself is one of the phrase, which stays with it', async () => {
+  deriveFast();
+  const phrase = newPhrase();
+  await bringWalletBack(phrase, 0, 'mainnet');
+  await enableAppLock('284107', 'pin');
+  const first = activeWalletToken()!;
+  const encrypt = crypto.subtle.encrypt.bind(crypto.subtle);
+  vi.spyOn(crypto.subtle, 'encrypt').mockImplementation((...args) => {
+    lockAppLock();
+    return encrypt(...args);
+  });
+  await addDeviceAccount();
+  await unlockAppLock('284107');
+  expect([getWalletAccount(activeWalletToken()!), nextAccountIndex()]).toEqual([1, 2]);
+  await eraseWallet(first);
+  expect(getDeviceMnemonic()).toBe(phrase);
+});
+
 /** Nothing more can be stored. */
 function fill(): void {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
