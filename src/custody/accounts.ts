@@ -40,7 +40,7 @@ export function forgetAccountNumbers(): void {
  * The first phrase that comes to this device is the one that further accounts are made from, for as long as a wallet other
  * than this one is an account of it: after that, maybe nobody has it any more.
  */
-export async function adoptDeviceMnemonic(token: string, seed: string): Promise<void> {
+export async function adoptDeviceMnemonic(token: string, seed: string, account = 0): Promise<void> {
   const phrase = seed.trim();
   const isSettled = () => hasDeviceMnemonic() && (isOfDevice(phrase) || hasOtherAccounts(token));
   if (!token || !phrase || isSettled() || !(await isValidMnemonic(phrase))) return;
@@ -50,7 +50,9 @@ export async function adoptDeviceMnemonic(token: string, seed: string): Promise<
     isAdopted = !appLockShut() && !isSettled();
     if (isAdopted) putKey(keys, MNEMONIC, phrase);
   });
-  if (isAdopted) setWalletAccount(token, 0);
+  if (!isAdopted) return;
+  forgetAccountNumbers();
+  setWalletAccount(token, account);
 }
 
 /** After the user has typed the phrase or key of a wallet, and `key` is what it holds for the wallet's address. */
@@ -59,7 +61,7 @@ export async function rememberWalletAccount(token: string, typed: string, { acco
     clearWalletAccount(token);
     return;
   }
-  await adoptDeviceMnemonic(token, typed).catch(() => {}); // it only matters for further accounts
+  await adoptDeviceMnemonic(token, typed, account).catch(() => {}); // it only matters for further accounts
   if (appLockShut()) return; // nobody can tell whether it is one of this device's phrase: what was known stays
   if (!hasDeviceMnemonic() || isOfDevice(typed)) setWalletAccount(token, account);
   else clearWalletAccount(token);

@@ -1,7 +1,14 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { pageLocks, replaceLocks, withLock } from '../platform/lock';
 import { setStored } from '../platform/storage';
-import { adoptDeviceMnemonic, getDeviceMnemonic, removeDeviceMnemonic, setDeviceMnemonic } from './accounts';
+import {
+  adoptDeviceMnemonic,
+  getDeviceMnemonic,
+  getWalletAccount,
+  rememberWalletAccount,
+  removeDeviceMnemonic,
+  setDeviceMnemonic,
+} from './accounts';
 import { getDeviceSeed, setDeviceSeed, storeDeviceSeed } from './deviceSeeds';
 import { biometricUnlockEnabled } from './fingerprintLink';
 import { belongsTo } from './keyStorage';
@@ -263,4 +270,17 @@ test('a lock that shuts before it could be turned off, and then cannot be, stays
   await otherTab;
   await expect(ending).rejects.toThrow('quota');
   expect([appLockEnabled(), appLockUnlocked()]).toEqual([true, false]);
+});
+
+test('the phrase of a further account keeps its number when the lock shuts while it is sealed', async () => {
+  await storeDeviceSeed(SEED, A);
+  await enableAppLock('123456', 'pin');
+  const encrypt = crypto.subtle.encrypt.bind(crypto.subtle);
+  vi.spyOn(crypto.subtle, 'encrypt').mockImplementation((...args) => {
+    lockAppLock();
+    return encrypt(...args);
+  });
+  await rememberWalletAccount(B, PHRASE, { keyHex: OTHER, account: 3 });
+  await unlockAppLock('123456');
+  expect([getDeviceMnemonic(), getWalletAccount(B)]).toEqual([PHRASE, 3]);
 });
