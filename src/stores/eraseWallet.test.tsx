@@ -73,9 +73,12 @@ test('a wallet is not erased any more when the app locks itself: with it would g
   const address = await addressOf(OTHER);
   upsertWallet(B, address);
   await enableAppLock('284107', 'pin');
+  const invoke = vi.fn(async () => {});
+  vi.stubGlobal('veshDesktop', { invoke });
   const erasing = eraseWallet(A);
   lockAppLock();
   await expect(erasing).rejects.toThrow('locked');
+  expect(invoke).not.toHaveBeenCalled(); // a desktop host has keys, too
   await unlockAppLock('284107');
   expect(await resolveDeviceSeed(address)).toBe(OTHER);
 });

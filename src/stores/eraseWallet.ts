@@ -13,13 +13,13 @@ import { wipeWalletState } from './walletWipe';
 import { loadViewKey } from './watchOnly';
 
 /**
- * The first one that remains is in use afterwards; the page is to be loaded again. The desktop host goes first, so that
- * a refusal there keeps the wallet whole.
+ * The first one that remains is in use afterwards; the page is to be loaded again. What may refuse comes first, and
+ * of that the desktop host last: the wallet then stays whole, there too.
  */
 export async function eraseWallet(token: string): Promise<void> {
-  if (isDesktop()) await forgetDesktopWallet(token);
   await leaveKeysOfOthers(token);
   const seed = await rootSeed(token).catch(() => ''); // without the signer nobody can tell
+  if (isDesktop()) await forgetDesktopWallet(token);
   // The phrase goes with its last account, and never with a wallet that was none.
   const isAccount = (wallet: { token: string }) => getWalletAccount(wallet.token) !== undefined;
   const takesPhrase = () => isAccount({ token }) && !listWallets().some((other) => other.token !== token && isAccount(other));
