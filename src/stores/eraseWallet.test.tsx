@@ -73,7 +73,7 @@ test('a wallet is not erased any more when the app locks itself: with it would g
   const address = await addressOf(OTHER);
   upsertWallet(B, address);
   await enableAppLock('284107', 'pin');
-  const invoke = vi.fn(async () => {});
+  const invoke = vi.fn<() => Promise<void>>();
   vi.stubGlobal('veshDesktop', { invoke });
   const erasing = eraseWallet(A);
   lockAppLock();
@@ -81,6 +81,18 @@ test('a wallet is not erased any more when the app locks itself: with it would g
   expect(invoke).not.toHaveBeenCalled(); // a desktop host has keys, too
   await unlockAppLock('284107');
   expect(await resolveDeviceSeed(address)).toBe(OTHER);
+});
+
+test('the same wallet under another token keeps its databases, also when the app locks itself before the keys go', async () => {
+  deriveFast();
+  upsertWallet(B, await addressOf(KEY));
+  await storeDeviceSeed(KEY, B);
+  await enableAppLock('284107', 'pin');
+  const forgetting = vi.fn<() => Promise<void>>();
+  plugForget(forgetting);
+  vi.stubGlobal('veshDesktop', { invoke: async () => lockAppLock() });
+  await eraseWallet(A);
+  expect(forgetting).not.toHaveBeenCalled();
 });
 
 test('a view-only wallet does not keep the key', async () => {

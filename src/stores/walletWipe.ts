@@ -3,7 +3,7 @@ import { cachedStatus } from '../connection/statusCache';
 import { everyKnownWallet, listWallets } from '../connection/walletRegistry';
 import { activeWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
 import { rootSeed } from '../custody/deviceSeeds';
-import { readKeys } from '../custody/vault';
+import { hasUnreadKeys, readKeys } from '../custody/vault';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
 import { settled } from '../platform/settled';
@@ -50,7 +50,7 @@ export async function wipeWalletState(given?: string, knownSeed?: string): Promi
   const copies = address ? listWallets().filter((other) => other.address === address && other.token !== token) : [];
   const isLast = address !== '' && copies.length === 0;
   // A view-only copy neither chats nor is read in this browser.
-  const isLastWithKey = !copies.some((other) => readKeys().has(other.token));
+  const isLastWithKey = !copies.some((other) => readKeys().has(other.token) || hasUnreadKeys(other.token));
 
   const keys = [
     ...WIPE_PREFIXES.map((prefix) => prefix + token),
