@@ -23,6 +23,7 @@ import { ServiceLogs } from '../logs/ServiceLogs';
 import { NeedsDesktop } from '../NeedsDesktop';
 import { useHostAction } from '../useHostAction';
 import { formatDiskBytes, nodeStatusText, presetLabel } from './nodeModel';
+import './NodeRunner.css';
 import { NodeStartDialog } from './NodeStartDialog';
 import { WalletConnection } from './WalletConnection';
 
@@ -137,9 +138,8 @@ function LocalNode() {
               {t(hasUpdate ? 'nodeRunner.updateBeforeRunning' : 'nodeRunner.runNode')}
             </Button>
           )}
-          {/* Last: what was there stays under the finger. */}
           {hasUpdate && (
-            <Button kind="primary" busy={installing} disabled={!idle || running} onClick={install}>
+            <Button kind="primary" className="node-update" busy={installing} disabled={!idle || running} onClick={install}>
               {running ? t('nodeRunner.stopToUpdate') : installing ? downloadText(download) : t('nodeRunner.updateTo', { version })}
             </Button>
           )}
