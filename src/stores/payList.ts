@@ -103,8 +103,11 @@ export function orderPayments(token: string, reviewed: PayList, lines: readonly 
 
 /** `rest`: sompi that are still owed. */
 export function takePaid(token: string, id: string, rest: bigint): void {
-  const orders = payListOf(token).orders.map((order) => (order.id === id ? { ...order, amountSompi: rest } : order));
-  change(token, { orders: orders.filter(({ amountSompi }) => amountSompi > 0n) });
+  change(token, { orders: withoutPaid(payListOf(token).orders, id, rest) });
+}
+
+export function withoutPaid(orders: readonly PayOrder[], id: string, rest: bigint): PayOrder[] {
+  return orders.map((order) => (order.id === id ? { ...order, amountSompi: rest } : order)).filter(({ amountSompi }) => amountSompi > 0n);
 }
 
 /** What certainly has not gone out can be changed again. */

@@ -1,4 +1,4 @@
-// Pays everybody on a list in one transaction, as only the wallet in this browser can. Each of them is an order of its own,
+// Pays everybody on a list in one transaction, or as many as fit into it, as only the wallet in this browser can. Each of them is an order of its own,
 // also for later attempts: those spend a note of this one, so that the network lets one of them through.
 import { browserWallet } from '../connection/browserWallet';
 import { RefusedError } from '../connection/walletdErrors';
@@ -27,44 +27,55 @@ import type { PayOrder } from '../stores/payList';
 import { addPendingTx } from '../stores/sentLog';
 import { runExclusive } from './noteWork';
 import { paymentService } from './paymentService';
-import { knownTxids, type PaymentService } from './pipeline';
+import { type FeeLimit, feeLeft, isTooLarge, knownTxids, lacksFunds, type PaymentService } from './pipeline';
 import { exact } from './prepared';
 import { StillOpenError, SubmitUnknownError, WentOutError } from './sendErrors';
 import { checkWallet, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
 
+/** One transaction can pay no more. */
+export const MOST_PAYEES = 254;
+
 export interface ManyPayments {
   payer: Payer;
   orders: readonly PayOrder[];
-  /** Sompi, for the one transaction. */
-  maxFee: bigint;
+  feeLimit: FeeLimit;
   /** The recipient says that this order never arrived: it is paid again. */
-  paysAgain: string | undefined;
+  paysAgain?: string | undefined;
   /** Whole coins in the wallet before. */
   preTv: number;
   /** `rest`: sompi that are still owed. */
   onPaid: (id: string, rest: bigint) => void;
 }
 
-export type ManyOutcome = { end: 'sent' } | { end: 'stopped'; message: string } | { end: 'ask'; id: string; payments: readonly OpenPayment[]; message: string };
+export type ManyOutcome =
+  /** Those that one transaction could pay. The others are still to come. */
+  | { end: 'sent'; feeSompi: bigint }
+  /** It takes more notes than one transaction spends, or more than there are now. Nothing was sent. */
+  | { end: 'tooLarge' }
+  | { end: 'stopped'; message: string }
+  | { end: 'ask'; id: string; payments: readonly OpenPayment[]; message: string };
 
 export async function browserSendMany(many: ManyPayments): Promise<ManyOutcome> {
   if (engineBusy()) return { end: 'stopped', message: t('noncustodial.waitingPrevious') };
   try {
     return await runExclusive(many.payer.token, () => send(many));
   } catch (error) {
+    if (isTooLarge(error) || lacksFunds(error)) return { end: 'tooLarge' };
     const isOtherWallet = error instanceof Error && error.message === WALLET_CHANGED_MID_SEND;
     return { end: 'stopped', message: isOtherWallet ? t('send.walletChanged') : friendlyError(error) };
   }
 }
 
 async function send(many: ManyPayments): Promise<ManyOutcome> {
-  const { payer, maxFee, paysAgain, preTv, onPaid } = many;
+  const { payer, feeLimit, paysAgain, preTv, onPaid } = many;
+  const maxFee = feeLeft(feeLimit);
   const { token, network } = payer;
   const seed = await spendingKey(payer, '', { needed: 'send.needSeed', wrong: 'send.wrongSeed' });
   const from = await addressFromSeed(seed, network);
   const service = paymentService(token);
-  const orders = await withoutSent(from, many, service);
-  if (orders.length === 0) return { end: 'sent' };
+  const left = await withoutSent(from, many, service);
+  if (left.length === 0) return { end: 'sent', feeSompi: 0n };
+  const orders = ruledOutByOneNote(from, left);
 
   const attempts = orders.flatMap((order) => openAttemptsAt(from, order));
   const payees = orders.map(({ to, amountSompi, memo }) => ({ to, amount_sompi: String(amountSompi), memo }));
@@ -97,7 +108,7 @@ async function send(many: ManyPayments): Promise<ManyOutcome> {
     onPaid(order.id, 0n);
     closeSent(from, order, txid);
   }
-  return { end: 'sent' };
+  return { end: 'sent', feeSompi: fee };
 }
 
 /** Takes off what earlier attempts have paid, whose end was unknown. */
@@ -125,6 +136,23 @@ async function withoutSent(from: string, { payer, orders, preTv, onPaid }: ManyP
   });
   for (const [txid, { amount, fee }] of found) note(txid, amount, fee, { token: payer.token, preTv, pending: false });
   return left.filter(({ amountSompi }) => amountSompi > 0n);
+}
+
+/**
+ * Those whose earlier attempts can be ruled out together. Where some cannot, only the others that have any: the rest would
+ * take away the notes that are needed next.
+ */
+function ruledOutByOneNote(from: string, orders: readonly PayOrder[]): readonly PayOrder[] {
+  const doubtful = orders.filter((order) => openAttemptsAt(from, order).length > 0);
+  let notes: readonly string[] | undefined;
+  const together = doubtful.filter((order) => {
+    const spent = openAttemptsAt(from, order).map((open) => open.notes);
+    const shared = (notes ?? spent[0]!).filter((note) => spent.every((some) => some.includes(note)));
+    if (notes && shared.length === 0) return false;
+    notes = shared;
+    return true;
+  });
+  return together.length < doubtful.length ? together : orders;
 }
 
 /** Nothing leaves the device that could pay an order a second time. Gives what only its recipient can tell. */

@@ -11,8 +11,8 @@ import { clock } from '../platform/clock';
 import type { BatchLine } from '../stores/batchLines';
 import { engineBusy } from '../stores/engineBusy';
 import { closeOrders, openLine, type OpenPayment } from '../stores/openPayments';
-import { giveBackOrders, orderPayments, type PayList, payListOf, takePaid, withPayList } from '../stores/payList';
-import { browserSendMany } from './browserSendMany';
+import { giveBackOrders, orderPayments, type PayList, payListOf, type PayOrder, takePaid, withoutPaid, withPayList } from '../stores/payList';
+import { browserSendMany, MOST_PAYEES } from './browserSendMany';
 import { payList } from './payments';
 import { paymentOf } from './paymentUnderWay';
 import type { FeeLimit } from './pipeline';
@@ -98,20 +98,20 @@ async function payOrders(payer: Payer, facts: PayFacts): Promise<PayRun> {
 
 type RunEnd = Omit<Exclude<PayRun, { running: true }>, 'paid' | 'total'>;
 
-async function payOneByOne(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv, warm }: PayFacts): Promise<RunEnd> {
+/** Nobody else changes the list meanwhile. What it holds may be older than `orders`: full storage takes no payment off. */
+async function payOneByOne(payer: Payer, { feeSompi, feeLimit, paysAgain, preTv, warm }: PayFacts, orders = payListOf(payer.token).orders): Promise<RunEnd> {
   const { token } = payer;
-  const tried = new Set<string>();
+  const left = [...orders];
   let transactions = 0;
   let last = '';
   const outcome = await payList({
     payer,
     preTv,
     warm,
-    length: payListOf(token).orders.length,
+    length: orders.length,
     next() {
-      const order = payListOf(token).orders.find(({ id }) => !tried.has(id));
+      const order = left.shift();
       if (!order) return undefined;
-      tried.add(order.id);
       last = order.id;
       return { ...order, feeSompi, feeLimit, paysAgain: order.id === paysAgain };
     },
@@ -153,20 +153,42 @@ function paysSomebodyElse(token: string): boolean {
   return engineBusy() || (payment !== undefined && !payment.place);
 }
 
-async function payTogether(payer: Payer, { feeLimit, paysAgain, preTv }: PayFacts): Promise<RunEnd> {
+/** Pays as many as it can with each transaction. What is too much for one goes out as everywhere else. */
+async function payTogether(payer: Payer, facts: PayFacts): Promise<RunEnd> {
   const { token } = payer;
-  const { orders } = payListOf(token);
-  const outcome = await browserSendMany({
-    payer,
-    orders,
-    maxFee: feeLimit.each,
-    paysAgain,
-    preTv,
-    onPaid: (id, rest) => takePaid(token, id, rest),
-  });
-  if (outcome.end === 'sent') return { transactions: 1 };
-  const ask = outcome.end === 'ask' && { ask: { id: outcome.id, payments: outcome.payments } };
-  return { transactions: 0, stopped: outcome.message, ...ask };
+  const { each, inAll } = facts.feeLimit;
+  let { orders } = payListOf(token);
+  const onPaid = (id: string, rest: bigint) => {
+    orders = withoutPaid(orders, id, rest);
+    takePaid(token, id, rest);
+  };
+  let transactions = 0;
+  let feesSompi = 0n;
+  let most = MOST_PAYEES;
+  while (orders.length > 0) {
+    const next = orders.slice(0, most);
+    const left = { ...facts, feeLimit: { each, inAll: inAll === undefined ? undefined : inAll - feesSompi } };
+    const outcome = await browserSendMany({ ...left, payer, orders: next, onPaid });
+    if (outcome.end === 'sent') {
+      transactions += 1;
+      feesSompi += outcome.feeSompi;
+    } else if (outcome.end !== 'tooLarge') {
+      const ask = outcome.end === 'ask' && { ask: { id: outcome.id, payments: outcome.payments } };
+      return { transactions, stopped: outcome.message, ...ask };
+    } else if (next.length > 1) {
+      most = fewer(next);
+    } else {
+      const end = await payOneByOne(payer, left, orders);
+      return { ...end, transactions: transactions + end.transactions };
+    }
+  }
+  return { transactions };
+}
+
+/** Those that may have gone out together come first, and stay together where they can: one note rules them out. */
+function fewer(orders: readonly PayOrder[]): number {
+  const open = orders.filter(({ id }) => openLine(id)).length;
+  return Math.max(Math.ceil(orders.length / 2), open < orders.length ? open : 0);
 }
 
 /** After a page that died in the middle of a run. While another tab pays, this waits for its end. */

@@ -350,12 +350,8 @@ class Sending {
     return { amount, fee };
   }
 
-  /** What the next transaction may cost. What went out in earlier attempts was paid for then. */
   #feeLimit(): bigint {
-    const { each, inAll } = this.#payment.feeLimit;
-    if (inAll === undefined) return each;
-    const left = inAll - BigInt(sum(this.parts.filter(({ earlier }) => !earlier), 'fee_sompi'));
-    return left < 0n ? 0n : left < each ? left : each;
+    return feeLeft(this.#payment.feeLimit, this.parts);
   }
 
   async #sign(prepared: PreparedBundle, amountSompi: bigint): Promise<PaymentSignatures> {
@@ -459,6 +455,13 @@ class Sending {
     const sent = BigInt(sum(this.parts, 'amount_sompi'));
     return t('noncustodial.partialSent', { sent: sompiText(sent), n: this.parts.length, owed: sompiText(owed) });
   }
+}
+
+/** What the next transaction may cost. What went out in earlier attempts was paid for then. */
+export function feeLeft({ each, inAll }: FeeLimit, parts: readonly SentPart[] = []): bigint {
+  if (inAll === undefined) return each;
+  const left = inAll - BigInt(sum(parts.filter(({ earlier }) => !earlier), 'fee_sompi'));
+  return left < 0n ? 0n : left < each ? left : each;
 }
 
 /** Of all payments that the wallet has made, also those on their way. */

@@ -4,11 +4,12 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/additions-services';
 import '../../i18n/en/tools';
 import { typedSompi } from '../../ledger/amounts';
-import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
+import { feeForInputs, MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { type Network, readAddress } from '../../ledger/keys';
 import { type BatchLine, parseBatchLines } from '../../stores/batchLines';
 import type { PayList } from '../../stores/payList';
 import { MEMO_MAX_BYTES } from '../../stores/paymentText';
+import { MOST_PAYEES } from '../../wallet/browserSendMany';
 import { budgetMessage, EMPTY_FORM, feeRange, type FeeRange, type Message, sendView } from '../send/sendModel';
 
 export interface BatchView {
@@ -32,7 +33,7 @@ interface BatchFacts {
   /** As typed. */
   fee: string;
   status: WalletStatus | undefined;
-  /** One transaction pays them all: this browser reads the chain itself. */
+  /** One transaction pays them all, or as many as it can: this browser reads the chain itself. */
   together: boolean;
   /** Whole coins that are on their way out. */
   outflow: number;
@@ -47,7 +48,7 @@ export function batchView({ list, fee: typedFee, status, together, outflow, hide
   const feeSompi = Number(typedSompi(typedFee)) || undefined;
   const wallet = sendView(EMPTY_FORM, status, outflow);
   const ofOne = feeRange(feeSompi, status?.note_count);
-  const fee = together ? ofOne : feeOfAll(payments.length, total, wallet.budget, ofOne, status?.note_count);
+  const fee = together ? feeTogether(payments.length, ofOne, status?.note_count) : feeOfAll(payments.length, total, wallet.budget, ofOne, status?.note_count);
 
   const problem = firstProblem(lines, statusNetwork(status));
   const isOverBudget = total > 0n && total + fee.upTo > wallet.budget;
@@ -71,6 +72,14 @@ function feeOfAll(payments: number, total: bigint, budget: bigint, { from, upTo,
   const share = total < budget ? (full * total + budget - 1n) / budget : full; // rounded up
   const most = upTo * (BigInt(payments) + share);
   return { from: BigInt(payments) * from, upTo: most, limit: { each: limit.each, inAll: most } };
+}
+
+/** At worst there is a transaction for each payment, and one more for each time that it is full. Their change may be spent, too. */
+function feeTogether(payments: number, ofOne: FeeRange, notes = 0): FeeRange {
+  if (notes <= MAX_INPUTS_PER_TX && payments <= MOST_PAYEES) return ofOne;
+  const transactions = payments + Math.floor(notes / MAX_INPUTS_PER_TX);
+  const upTo = BigInt(transactions) * ofOne.from + BigInt(feeForInputs(notes + transactions));
+  return { ...ofOne, upTo, limit: { each: ofOne.limit.each, inAll: upTo } };
 }
 
 function firstProblem(lines: readonly BatchLine[], network: Network): BatchView['problem'] {
