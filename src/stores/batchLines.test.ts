@@ -7,6 +7,7 @@ test.for([
   ['vesh:a, 1.25', { to: 'vesh:a', amountSompi: (5n * VESH) / 4n, memo: '' }],
   [' vesh:a ,0.00000001, to Ann, with thanks ', { to: 'vesh:a', amountSompi: 1n, memo: 'to Ann, with thanks' }],
   ['vesh:a, 1, 5', { amountSompi: undefined, ambiguous: true }],
+  ['vesh:a, 1,234.56', { amountSompi: undefined, ambiguous: true }], // not one coin, with a memo
   ['vesh:a, 1, 123456789', { amountSompi: VESH, memo: '123456789', ambiguous: false }],
   ['vesh:a, 1.0, 5', { amountSompi: VESH, memo: '5', ambiguous: false }],
   ['vesh:a', { amountSompi: undefined, ambiguous: false }],
@@ -26,6 +27,7 @@ test('lines keep the number that they have in the text', () => {
 
 test.for([
   { to: 'vesh:a', amountSompi: VESH, memo: '5, and more' },
+  { to: 'vesh:a', amountSompi: VESH, memo: '234.56' },
   { to: 'vesh:a', amountSompi: 123_456_789n, memo: '' },
 ])('%o is written so that it reads back the same', (payment) => {
   expect(parseBatchLines(batchLineText(payment))).toMatchObject([payment]);

@@ -8,7 +8,7 @@ export interface BatchLine {
   /** Undefined for what is no amount. */
   amountSompi: bigint | undefined;
   memo: string;
-  /** It looks like a decimal comma: 1,5 could be an amount, or an amount and a memo. */
+  /** It looks like a comma within a number: 1,5 and 1,234.56 could be an amount, or an amount and a memo. */
   ambiguous: boolean;
 }
 
@@ -32,7 +32,8 @@ function readLine(text: string, line: number): BatchLine {
   };
 }
 
-const looksLikeDecimals = (amount: string, next = '') => !amount.includes('.') && /^\s*\d{1,8}\s*$/.test(next);
+/** Or like a comma between thousands. */
+const looksLikeDecimals = (amount: string, next = '') => !amount.includes('.') && /^\s*(?:\d{1,8}|\d{3}\.\d*)\s*$/.test(next);
 
 /** Reads back as the same payment. */
 export function batchLineText({ to, amountSompi, memo }: { to: string; amountSompi: bigint; memo: string }): string {

@@ -1,5 +1,6 @@
-// Pays everybody on a list in one transaction, or as many as fit into it, as only the wallet in this browser can. Each of them is an order of its own,
-// also for later attempts: those spend a note of this one, so that the network lets one of them through.
+// Pays everybody on a list in one transaction, or as many as fit into it, as only the wallet in this browser can. Each of
+// them is an order of its own, also for later attempts: those spend a note of this one, so that the network lets one of them
+// through.
 import { browserWallet } from '../connection/browserWallet';
 import { RefusedError } from '../connection/walletdErrors';
 import { addressFromSeed, fvkHex, paymentTraces, verifyAndSignPayees } from '../custody/signer';
