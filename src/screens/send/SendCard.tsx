@@ -163,7 +163,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
       >
         {alert}
         {seedPrompt && <div ref={typeHere}>{seedPrompt}</div>}
-        <form className="stack send-form" id={formId} onSubmit={(event) => void openReview(event)}>
+        <form className="stack steady" id={formId} onSubmit={(event) => void openReview(event)}>
           <SendFormFields form={form} view={view} status={status} takesFocus={!seedPrompt} onChange={change} />
         </form>
       </Sheet>

@@ -22,7 +22,6 @@ import { useToast } from '../../ui/Toasts';
 import { formatUsd, usePrice } from '../../wallet/price';
 import { ContactPicker } from '../contacts/ContactPicker';
 import { SaveContactDialog } from '../contacts/SaveContactDialog';
-import './SendForm.css';
 import { budgetMessage, feeMessage, feeRange, readPaymentText, type SendForm, type SendView } from './sendModel';
 
 const QrScanner = later(async () => (await import('../../ui/QrScanner')).QrScanner, { ahead: false });

@@ -40,7 +40,7 @@ export function ImportWallet({ status, onBack, onImported }: ImportWalletProps) 
       <h1 className="title" ref={takeFocus}>
         {t('onboard.importTitle')}
       </h1>
-      <form className="stack" onSubmit={submit}>
+      <form className="stack steady" onSubmit={submit}>
         <SeedTextArea
           label={t('onboard.seedLabel')}
           placeholder={t('onboard.importPlaceholder')}
