@@ -27,6 +27,14 @@ async function setPin(page: Page): Promise<void> {
   await button(page, 'Turn off app lock').waitFor();
 }
 
+async function turnOff(page: Page): Promise<void> {
+  await openLockSetting(page);
+  await button(page, 'Turn off app lock').click();
+  await page.getByLabel('Current PIN').fill(PIN);
+  await button(page, 'Turn off app lock').click();
+  await button(page, 'Set a PIN or passphrase').waitFor();
+}
+
 async function unlock(page: Page, pin: string): Promise<void> {
   await page.getByLabel('PIN', { exact: true }).fill(pin);
   await button(page, 'Unlock').click();
@@ -62,11 +70,7 @@ test('only the PIN opens the wallet, and its money can be spent', async ({ phone
   await control('blocks', { count: 1_000 });
   await balance(phone, '97.47');
 
-  await openLockSetting(phone);
-  await button(phone, 'Turn off app lock').click();
-  await phone.getByLabel('Current PIN').fill(PIN);
-  await button(phone, 'Turn off app lock').click();
-  await button(phone, 'Set a PIN or passphrase').waitFor();
+  await turnOff(phone);
   await phone.reload();
   await phone.getByRole('link', { name: 'Wallet' }).click();
   await balance(phone, '97.47');
@@ -125,7 +129,7 @@ test('without https, as in a home network, the lock works as well', async () => 
   await balance(page, '100');
 });
 
-test('it locks itself when it was left for long, and in every tab', async ({ context, phone }) => {
+test('it locks itself when it was left for long, and in every tab; turned off in one, it is off in all', async ({ context, phone }) => {
   await phone.clock.install();
   await phone.goto(browser);
   await importWallet(phone);
@@ -148,4 +152,9 @@ test('it locks itself when it was left for long, and in every tab', async ({ con
   await unlock(phone, PIN);
   await phone.getByRole('link', { name: 'Wallet' }).click();
   await balance(phone, '100');
+
+  await other.reload();
+  await isLocked(other);
+  await turnOff(phone);
+  await balance(other, '100');
 });

@@ -36,11 +36,11 @@ export function MainRoot({ locked, askNode, whatsNew, pendingWatch }: MainRootPr
 
   useEffect(() => {
     const lock = () => setAppUnlocked(false);
-    // A lock set up or changed in another tab shuts this one too.
-    const otherTab = ({ key, newValue }: StorageEvent) => {
-      if (key !== 'app_lock_v2' || !newValue) return;
+    // A lock set up or changed in another tab shuts this one too. One that was turned off there is off here.
+    const otherTab = ({ key }: StorageEvent) => {
+      if (key !== 'app_lock_v2') return;
       lockAppLock();
-      lock();
+      setAppUnlocked(!appLockEnabled());
     };
     const stopWatching = watchAutoLock(lock);
     window.addEventListener('storage', otherTab);
