@@ -32,6 +32,7 @@ describe('a service that flaps', () => {
   test.for<[string, WalletStatus, (status: WalletStatus) => unknown, unknown[]]>([
     ['is synced 6 seconds longer', { ...here, synced: false }, ({ synced }) => synced, [true, true, true, true, true, true, false]],
     ['is not synced at once while it loads', { ...here, synced: false, loading: true }, ({ synced }) => synced, [false]],
+    ['is not synced at once when it scans anew', { ...here, synced: false, scanned_blocks: 7_000 }, ({ synced }) => synced, [false]],
     ['warms up 8 seconds later', { ...here, warming: true }, ({ warming }) => warming, [...Array(8).fill(false), true]],
     [
       'has lost its node 6 seconds later',
@@ -40,7 +41,7 @@ describe('a service that flaps', () => {
       [...Array(6).fill(undefined), false],
     ],
   ])('%s', ([, answer, read, shown]) => {
-    const judged = follow([here, ...times(shown.length, answer)]).slice(1);
+    const judged = follow([{ ...here, scanned_blocks: 9_000 }, ...times(shown.length, answer)]).slice(1);
     expect(judged.map((one) => read(one.shown))).toEqual(shown);
   });
 });

@@ -6,6 +6,7 @@ import type { SyncStatus } from '../workerMessages';
 
 /** A page that is opened again reads the few blocks since then, and nobody need hear of it. */
 const FRESH_MS = 600_000;
+const FEW_BLOCKS = 2_000;
 
 /** When the scan was last complete, in milliseconds, and how far the chain went then. */
 export interface LastSynced {
@@ -21,7 +22,7 @@ export interface ScanFacts {
   sync: SyncStatus | undefined;
   /** It could not be started. */
   isBroken?: boolean;
-  /** What the screen was told on an earlier visit. */
+  /** What the screen was told when the scan was last complete, maybe on an earlier visit. */
   before: WalletStatus | undefined;
   lastSynced: LastSynced;
   now: number;
@@ -38,7 +39,10 @@ export function browserStatus({ address, birthday, privateSends, sync, isBroken,
     private_sends: privateSends,
     updated_unix: Math.floor(lastSynced.at / 1_000),
   };
-  if (!sync || (sync.phase === 'starting' && sync.scanned === 0)) {
+  // What was spent in the last blocks is not known before they are read: the balance would rise, and fall again.
+  const isReading = sync && sync.phase !== 'synced' && sync.phase !== 'error';
+  const isNearlyRead = isFresh && isReading && lastSynced.scanned - sync.scanned < FEW_BLOCKS;
+  if (!sync || isNearlyRead || (sync.phase === 'starting' && sync.scanned === 0)) {
     const trouble = isBroken ? 'engine' : sync?.isSlow && 'slow';
     return { ...before, ...wallet, ...(trouble && { trouble }), loading: !before, synced: before?.synced === true && isFresh, spend_ready: false };
   }
@@ -52,7 +56,7 @@ export function browserStatus({ address, birthday, privateSends, sync, isBroken,
     node_connected: !isOffline,
     daa_score: tip,
     chain_len: Math.max(tip, scanned),
-    synced: isSynced || (isFresh && (phase === 'starting' || phase === 'tip') && scanned >= lastSynced.scanned),
+    synced: isSynced,
     spend_ready: isSynced && spendReady === true,
     scanned_blocks: scanned || birthday,
     download_pct: downloadTotal > 0 ? Math.min(99, Math.floor((100 * downloadDone) / downloadTotal)) : null,

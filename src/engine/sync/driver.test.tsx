@@ -95,6 +95,22 @@ test('the balance of the last visit stands until the worker has spoken', async (
   expect(await driver.status(ANN)).toMatchObject({ balance_tv: '2.50000000', synced: true, spend_ready: true, scanned_blocks: 990 });
 });
 
+test('a balance whose last blocks are still to be read stays as it was: what they spend would be missing', async () => {
+  const last = { has_wallet: true, address: listWallets()[0]!.address!, synced: true, balance_tv: '2', balance_sompi: '200000000' };
+  cacheStatus({ ...last, scanned_blocks: 980, updated_unix: clock.now() / 1_000 - 60 });
+  const tell = async (status: Partial<SyncStatus>) => {
+    workers[0]!.say({ type: 'status', status: { ...synced, ...status } });
+    const { balance_tv, synced: isSynced } = await driver.status(ANN);
+    return [Number(balance_tv), isSynced];
+  };
+  await driver.status(ANN);
+  expect(await tell({ phase: 'tip', scanned: 975, balanceSompi: '900000000' })).toEqual([2, true]);
+  expect(await tell({})).toEqual([2.5, true]);
+  expect(await tell({ phase: 'tip', balanceSompi: '900000000' })).toEqual([2.5, true]);
+  await clock.pass(600_000);
+  expect(await tell({ phase: 'tip', balanceSompi: '900000000' })).toEqual([9, false]);
+});
+
 test('a worker that the system has ended is replaced, and a payment that it had is not called unsent', async () => {
   await driver.status(ANN);
   const end = driver.submit('session', 'ab', ANN).catch((error: unknown) => error);

@@ -27,7 +27,7 @@ interface Running extends ViewedWallet {
   link: WorkerLink;
   sync: SyncStatus | undefined;
   isBroken: boolean;
-  /** What the screen was told on an earlier visit. */
+  /** What the screen was told when the scan was last complete, maybe on an earlier visit. */
   before: WalletStatus | undefined;
   lastSynced: LastSynced;
 }
@@ -70,8 +70,7 @@ export class Driver {
       await this.#free(); // another one was removed, or left
       return noWalletStatus(await this.#tipSoon());
     }
-    const running = await this.#serve(wallet, walletToken);
-    return browserStatus({ ...running, privateSends: hasPrivateSends(wallet.address), now: clock.now() });
+    return toldOf(await this.#serve(wallet, walletToken));
   }
 
   /** Where the chain ends, or 0 when the gateway takes long to say: that there is no wallet here is known without it. */
@@ -181,7 +180,9 @@ export class Driver {
           const tries = sync.phase === 'starting' && last?.phase === 'error';
           running.isBroken = false;
           running.sync = tries ? { ...sync, phase: 'error', ...(last.trouble && { trouble: last.trouble }) } : sync;
-          if (sync.phase === 'synced') running.lastSynced = { at: clock.now(), scanned: sync.scanned };
+          if (sync.phase !== 'synced') return;
+          running.lastSynced = { at: clock.now(), scanned: sync.scanned };
+          running.before = toldOf(running);
         },
         receipt: () => forgetScanReceipt(address),
         error: () => (running.isBroken = true),
@@ -198,6 +199,9 @@ export class Driver {
     this.#end();
   }
 }
+
+const toldOf = (running: Running) =>
+  browserStatus({ ...running, privateSends: hasPrivateSends(running.address), now: clock.now() });
 
 async function readableWallet(walletToken: string): Promise<ViewedWallet> {
   const wallet = await walletOf(walletToken);

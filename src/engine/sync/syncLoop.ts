@@ -377,8 +377,12 @@ export class ChainSync {
     const [started, from] = [clock.pageNow(), this.#scanned];
     try {
       const tip = this.#refreshTip();
+      // Or the first balance would still have what was spent a moment ago.
+      const waiting = isFirst ? this.#context.sources.mempool().catch(() => undefined) : undefined;
       await this.#readPages();
       await tip;
+      const mempoolAhead = await waiting;
+      if (mempoolAhead) this.#engine!.set_mempool(mempoolAhead);
       if (isFirst) this.#context.onPhase('gateway_catchup', { blocks: this.#scanned - from, ms: since(started) });
       this.#check();
       // Somebody who comes back sees at once that all is there; a new scan is shown when it is confirmed.

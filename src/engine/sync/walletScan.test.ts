@@ -76,6 +76,15 @@ test('says of a young payment what the wallet service says', async () => {
   expect(await tab.history()).toMatchObject({ rows: (await served.history()).rows });
 });
 
+test('what was just spent elsewhere is missing from the first balance already', async () => {
+  const served = await new TestWallet(`${browser}/daemon`).open();
+  await served.pay(shop, 5n * COIN);
+  const tab = open({ phrase: served.phrase });
+  await tab.until(({ phase }) => phase === 'synced');
+  const first = tab.said.find((one) => one.type === 'status' && one.status.phase === 'synced');
+  expect(first).toMatchObject({ status: { pendingOutSompi: '503000000' } });
+});
+
 describe('a mirror', () => {
   test.for<[string, Partial<Trouble>]>([
     ['is away', { status: 502 }],
