@@ -44,15 +44,14 @@ export async function adoptDeviceMnemonic(token: string, seed: string, account =
   const phrase = seed.trim();
   const isSettled = () => hasDeviceMnemonic() && (isOfDevice(phrase) || hasOtherAccounts(token));
   if (!token || !phrase || isSettled() || !(await isValidMnemonic(phrase))) return;
-  let isAdopted = false;
   await changeKeys((keys) => {
     // Nobody can tell whether there is one while the app is locked.
-    isAdopted = !appLockShut() && !isSettled();
-    if (isAdopted) putKey(keys, MNEMONIC, phrase);
+    if (appLockShut() || isSettled()) return;
+    putKey(keys, MNEMONIC, phrase);
+    // By the time that it is stored: a page that ended in between would leave a phrase that goes with no wallet.
+    forgetAccountNumbers();
+    setWalletAccount(token, account);
   });
-  if (!isAdopted) return;
-  forgetAccountNumbers();
-  setWalletAccount(token, account);
 }
 
 /** After the user has typed the phrase or key of a wallet, and `key` is what it holds for the wallet's address. */

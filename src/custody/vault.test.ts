@@ -101,6 +101,15 @@ test('a locked app takes no other phrase for its own, and leaves none in the cle
   expect(getDeviceMnemonic()).toBe(PHRASE);
 });
 
+test('wherever the page ends, a phrase that is taken for accounts has a wallet to go with', async () => {
+  for (let changes = 0; !getDeviceMnemonic() || getWalletAccount(B) === undefined; changes += 1) {
+    storage.clear();
+    storage.page = { changesLeft: changes };
+    await adoptDeviceMnemonic(B, PHRASE);
+    expect([getDeviceMnemonic(), getWalletAccount(B)], `after ${changes} changes`).not.toEqual([PHRASE, undefined]);
+  }
+});
+
 test('a device that only watches has nothing to lock', async () => {
   await expect(enableAppLock('123456', 'pin')).rejects.toThrow(NothingToLock);
   expect(appLockEnabled()).toBe(false);
