@@ -1,9 +1,10 @@
 // Further accounts of this device's recovery phrase, each a wallet of its own.
 import { walletdApi } from '../connection/endpoints';
-import { listWallets, selectWallet, upsertWallet } from '../connection/walletRegistry';
+import { listWallets, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { newWalletToken } from '../connection/walletTokens';
 import { ForeignAddressError } from '../connection/walletdErrors';
 import {
+  clearWalletAccount,
   getDeviceMnemonic,
   getWalletAccount,
   hasDeviceMnemonic,
@@ -13,7 +14,7 @@ import {
 } from '../custody/accounts';
 import { pendingBackups } from '../custody/backupPending';
 import { setBirthday, tokenBirthday } from '../custody/birthdays';
-import { forgetDeviceSeed, isMnemonicSeed, networkOfAddress } from '../custody/deviceSeeds';
+import { isMnemonicSeed, networkOfAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex } from '../custody/signer';
 import { changeKeysUnlessLocked, readKeys } from '../custody/vault';
@@ -91,17 +92,19 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
   const token = newWalletToken();
   const { address } = await walletdApi.watch(await fvkHex(seed), birthday, token, timeoutMs);
   if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new ForeignAddressError();
-  await changeKeysUnlessLocked((keys) => putKey(keys, token, seed)).catch((error: unknown) => {
+  upsertWallet(token, address); // before its key is stored: should the page end then, both can be removed
+  try {
+    if (!listWallets().some((wallet) => wallet.token === token)) throw new Error('Storage is full.');
+    await changeKeysUnlessLocked((keys) => {
+      putKey(keys, token, seed);
+      if (isOfDevice) setWalletAccount(token, account);
+    });
+  } catch (error) {
+    clearWalletAccount(token);
+    removeWallet(token);
     throw new Error(t('addAccountWallet.errStore'), { cause: error });
-  });
-  setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
-  upsertWallet(token, address);
-  // Storage is full: after the next start nobody would see it.
-  if (!listWallets().some((wallet) => wallet.token === token)) {
-    await forgetDeviceSeed(token);
-    throw new Error(t('addAccountWallet.errStore'));
   }
-  if (isOfDevice) setWalletAccount(token, account);
+  setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
   await rememberWalletAccount(token, phrase, { keyHex: seed, account });
   return token;
 }

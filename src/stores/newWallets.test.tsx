@@ -153,6 +153,23 @@ test('a page that ends while it adds an account leaves nothing of it', async () 
   expect(left).toEqual(before);
 });
 
+test('a page that ends once the key of an account is stored leaves none that cannot be removed', async () => {
+  await bringWalletBack(newPhrase(), 0, 'mainnet');
+  const store = localStorage.setItem.bind(localStorage);
+  let left: [string, string][] | undefined;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation((key, value) => {
+    store(key, value);
+    if (key.startsWith('device_seed_')) left = Object.entries(localStorage);
+  });
+  await addDeviceAccount();
+  vi.restoreAllMocks();
+  localStorage.clear();
+  for (const [key, value] of left!) localStorage.setItem(key, value);
+  expect(nextAccountIndex()).toBe(2);
+  for (const { token } of listWallets()) await eraseWallet(token);
+  expect(readKeys().size).toBe(0);
+});
+
 test('the first further account of a new phrase is its second, whatever accounts a former phrase had', async () => {
   await bringWalletBack(newPhrase(), 0, 'mainnet');
   await addDeviceAccount();
