@@ -210,6 +210,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
     if (session.waitingPost) {
       return (
         <ProfileDialog
+          profile={session.profile}
           myAddress={myAddress}
           onClose={() => session.dropWaiting()}
           onSkip={() => void session.postWaiting()}
@@ -226,6 +227,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
       case 'me':
         return (
           <ProfileDialog
+            profile={session.profile}
             myAddress={myAddress}
             onClose={shut}
             onSkip={undefined}

@@ -5,11 +5,11 @@ import { sanitizeText } from '../stores/paymentText';
 import { Button } from '../ui/Button';
 import { Hint, TextArea, TextField } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
-import { chatBio, myVeshAddress, nickname } from './chatSettings';
 import { ChatSheet } from './ChatSheet';
 import { ABOUT_MAX, type ChatProfile, NAME_MAX } from './events';
 
 interface ProfileDialogProps {
+  profile: ChatProfile;
   /** Of the wallet in use. */
   myAddress: string | undefined;
   onSave: (profile: ChatProfile) => void;
@@ -19,9 +19,9 @@ interface ProfileDialogProps {
 }
 
 /** The own name, bio and address, as everybody sees them. */
-export function ProfileDialog({ myAddress, onSave, onSkip, onClose }: ProfileDialogProps) {
+export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: ProfileDialogProps) {
   const t = useT();
-  const [fields, setFields] = useState(() => ({ name: nickname(), vesh: myVeshAddress(), about: chatBio() }));
+  const [fields, setFields] = useState({ name: '', vesh: '', about: '', ...profile });
   const change = (name: keyof typeof fields) => (value: string) => setFields((before) => ({ ...before, [name]: value }));
   const address = fields.vesh.trim();
   const formId = useId();

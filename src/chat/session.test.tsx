@@ -142,14 +142,13 @@ test('a refused note is signed anew, one that may have arrived goes out as it wa
 });
 
 test('the first post waits for a name; where it goes is settled by then', async () => {
-  keepProfile({});
+  session.saveProfile({});
   const { room } = session;
   await inRoom('My first');
   session.dropWaiting();
   await session.postWaiting();
   expect([shown(), drafts.get(room)]).toEqual([[], 'My first']);
 
-  session.saveProfile({});
   session.close();
   await open();
   await session.send();
@@ -184,6 +183,12 @@ test('a name stays with its key, and everybody hears of it', async () => {
   await open();
   session.askForProfiles();
   await vi.waitFor(() => expect([nickname(), myVeshAddress()]).toEqual(['Anna', vesh]));
+});
+
+test('a wallet keeps its name while another tab chats as another one', async () => {
+  keepProfile({});
+  await inRoom('Hello');
+  expect([shown(), session.profile]).toEqual([['Hello'], { name: 'Ann' }]);
 });
 
 test('on a full device no wallet takes the name of another one', async () => {

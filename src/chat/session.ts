@@ -311,7 +311,7 @@ export class ChatSession {
     const post: Post = { room: this.room, text, answers: this.replyTo };
     if (!this.me) await this.#identifying;
     if (this.busy) return; // it was pressed twice meanwhile
-    if (!this.me || nickname() || this.#skippedName) {
+    if (!this.me || this.profile.name || this.#skippedName) {
       await this.#sendNote(post);
       return;
     }
@@ -340,6 +340,11 @@ export class ChatSession {
     this.#keepProfile(profile, at, true);
     void this.#publishProfile();
     this.#changed();
+  }
+
+  /** As everybody is to see it. In storage another tab may have put that of another wallet beside it. */
+  get profile(): ChatProfile {
+    return parseProfile(this.#ownProfile()?.content ?? '');
   }
 
   /** Nothing when the wallet has been removed, or has another phrase now. */
