@@ -51,8 +51,10 @@ export interface ManyPayments {
 export type ManyOutcome =
   /** Those that one transaction could pay. The others are still to come. */
   | { end: 'sent'; feeSompi: bigint }
-  /** It takes more notes than one transaction spends, or more than there are now. Nothing was sent. */
+  /** It takes more notes than one transaction spends. Nothing was sent. */
   | { end: 'tooLarge' }
+  /** It takes more than can be spent now. Nothing was sent. */
+  | { end: 'short'; message: string }
   | { end: 'stopped'; message: string }
   | { end: 'ask'; id: string; payments: readonly OpenPayment[]; message: string };
 
@@ -61,7 +63,8 @@ export async function browserSendMany(many: ManyPayments): Promise<ManyOutcome> 
   try {
     return await runExclusive(many.payer.token, () => send(many));
   } catch (error) {
-    if (isTooLarge(error) || lacksFunds(error)) return { end: 'tooLarge' };
+    if (isTooLarge(error)) return { end: 'tooLarge' };
+    if (lacksFunds(error)) return { end: 'short', message: friendlyError(error) };
     const isOtherWallet = error instanceof Error && error.message === WALLET_CHANGED_MID_SEND;
     return { end: 'stopped', message: isOtherWallet ? t('send.walletChanged') : friendlyError(error) };
   }

@@ -4,6 +4,7 @@ import { testNetwork } from '../../localnet/testNetwork';
 import { TestWallet } from '../../localnet/testWallet';
 import { readInBrowser } from '../../localnet/workerHere';
 import { browserWallet } from '../connection/browserWallet';
+import { walletdApi } from '../connection/endpoints';
 import type { WalletStatus } from '../connection/serviceRecords';
 import { setWalletdBase } from '../connection/walletdBase';
 import { setActiveWalletToken } from '../connection/walletTokens';
@@ -95,22 +96,35 @@ test.for([
 test.for([
   { end: 'change can be spent', paid: 17 },
   { end: 'the user stops it', paid: 15 },
-])('when all coins are used up, the list waits until $end', async ({ end, paid }) => {
+  { end: 'the user stops it, just when change can be spent', paid: 15 },
+])('when all coins but dust are used up, the list waits until $end', async ({ end, paid }) => {
+  await control('pay', { to: ann.address, amounts: ['1000000'] });
+  await control('blocks', { count: 1_000 });
   type(Array<string>(17).fill(`${ben.address}, 1`).join('\n')); // Ann has 15 coins
   const paying = payEverybody(review());
-  const stop = await vi.waitUntil(
-    () => {
-      const run = payRunOf(ann.token);
-      return run?.running && run.stop;
-    },
-    { timeout: 60_000 },
-  );
+  const stop = await waiting();
   expect(engineBusy()).toBe(false);
-  await (end === 'the user stops it' ? stop() : control('blocks', { count: 1_000 }));
+  if (end === 'the user stops it') stop();
+  else await control('blocks', { count: 1_000 });
+  if (end.endsWith('just when change can be spent')) {
+    vi.spyOn(walletdApi, 'status').mockImplementation(async () => {
+      stop();
+      return { maturing_tv: 0 };
+    });
+  }
   await paying;
   expect(payRunOf(ann.token)).toMatchObject({ paid, total: 17, transactions: paid });
   expect(await received()).toBe(paid);
 });
+
+/** For change. Gives what stops it. */
+function waiting(): Promise<() => void> {
+  const stop = () => {
+    const run = payRunOf(ann.token);
+    return run?.running && run.stop;
+  };
+  return vi.waitUntil(stop, { timeout: 60_000 }) as Promise<() => void>;
+}
 
 test.for([
   ['a lost answer', { cutAfter: 5, when: 'after' }, undefined],
@@ -169,6 +183,18 @@ test.for([
   await payEverybody(review(undefined, status, true));
   expect(payRunOf(ann.token)).not.toHaveProperty('stopped');
   expect(await received()).toBeCloseTo(pays.reduce((sum, amount) => sum + amount));
+});
+
+test('in this browser, those who have to wait for change are paid together, too', async () => {
+  await readHere();
+  const pays = [...Array<number>(254).fill(0.45), ...Array<number>(46).fill(0.1)]; // the first take all but two coins
+  type(pays.map((amount) => `${ben.address}, ${amount}`).join('\n'));
+  const paying = payEverybody(review(undefined, undefined, true));
+  await waiting();
+  await control('blocks', { count: 1_000 });
+  await paying;
+  expect(payRunOf(ann.token)).toEqual({ paid: 300, total: 300, transactions: 3 });
+  expect(await received()).toBeCloseTo(118.9);
 });
 
 test('in this browser, two people are paid after a payment to each was lost, though no coin rules out both', async () => {

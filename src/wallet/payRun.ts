@@ -144,7 +144,7 @@ async function moreCoins(token: string): Promise<boolean> {
     maturing = now;
   }
   show(token, { running: true });
-  return true;
+  return !stopped.signal.aborted; // it may have been while the last answer was on its way
 }
 
 /** With the form: it goes on, and its end is read, before the list takes its place. */
@@ -172,11 +172,13 @@ async function payTogether(payer: Payer, facts: PayFacts): Promise<RunEnd> {
     if (outcome.end === 'sent') {
       transactions += 1;
       feesSompi += outcome.feeSompi;
+    } else if (next.length > 1 && (outcome.end === 'tooLarge' || outcome.end === 'short')) {
+      most = fewer(next);
+    } else if (outcome.end === 'short' && (await moreCoins(token))) {
+      most = MOST_PAYEES;
     } else if (outcome.end !== 'tooLarge') {
       const ask = outcome.end === 'ask' && { ask: { id: outcome.id, payments: outcome.payments } };
       return { transactions, stopped: outcome.message, ...ask };
-    } else if (next.length > 1) {
-      most = fewer(next);
     } else {
       const end = await payOneByOne(payer, left, orders);
       return { ...end, transactions: transactions + end.transactions };

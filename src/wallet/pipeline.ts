@@ -173,8 +173,8 @@ export function aheadMatches(ahead: AheadPrepare | undefined, payment: WantedPay
 
 /** Why a payment was not prepared: it takes more notes than one transaction spends. */
 export const isTooLarge = (error: unknown) => /needs more than.*input notes|send in smaller chunks/is.test(messageOf(error));
-/** Or all notes together do not suffice. */
-export const lacksFunds = (error: unknown) => /insufficient matured funds/i.test(messageOf(error));
+/** Or all notes together do not suffice, or are but dust. */
+export const lacksFunds = (error: unknown) => /insufficient matured funds|balance is below the minimum network fee/i.test(messageOf(error));
 
 /** Without the seed. */
 const orderOf = ({ to, amountSompi, feeSompi, memo, multi, id }: WantedPayment): WantedPayment => ({ to, amountSompi, feeSompi, memo, multi, id });
