@@ -191,6 +191,13 @@ test('a wallet keeps its name while another tab chats as another one', async () 
   expect([shown(), session.profile]).toEqual([['Hello'], { name: 'Ann' }]);
 });
 
+test('a name that an older release stored stays with its key', async () => {
+  session.close();
+  localStorage.removeItem('vesh_chat_profile_v1_default');
+  await open();
+  expect(session.profile).toEqual({ name: 'Ann' });
+});
+
 test('on a full device no wallet takes the name of another one', async () => {
   session.close();
   localStorage.setItem('device_seed_another', '5eed'.repeat(16));

@@ -51,7 +51,7 @@ import {
   WEEK_S,
 } from './events';
 import { ChatEngineMissing, ensureChatEngine, signAs } from './keys';
-import { setChatPubkey } from './ownKey';
+import { chatPubkey, setChatPubkey } from './ownKey';
 import { People } from './people';
 import { drafts, type Post, type UnsentDm, unsentDms, type UnsentNote, unsentNotes } from './unsent';
 
@@ -506,9 +506,10 @@ export class ChatSession {
       if (this.#closed) return;
       this.me = pubkey_hex;
       this.dms.me = pubkey_hex;
-      setChatPubkey(pubkey_hex);
       // The name on this device may be another wallet's: nobody would see it beside what this one posts.
-      const { content = '', created_at = 0, isOwed = false } = this.#ownProfile() ?? {};
+      const onDevice = chatPubkey() === pubkey_hex ? profileContent(nickname(), myVeshAddress(), chatBio()) : '';
+      setChatPubkey(pubkey_hex);
+      const { content = onDevice, created_at = 0, isOwed = false } = this.#ownProfile() ?? {};
       this.#keepProfile(parseProfile(content), created_at, isOwed);
       void this.#publishProfile();
       void this.#followDms();
