@@ -19,6 +19,7 @@ import { setEngineBusy } from '../stores/engineBusy';
 import { saveLastFinalBalance } from '../stores/localReceipts';
 import { addPendingTx, loadLocalTxs } from '../stores/sentLog';
 import { storeViewKey } from '../stores/watchOnly';
+import { balanceOf } from './balance';
 import { isOwnAddress } from './ownAddress';
 import { StatusLoop } from './statusLoop';
 
@@ -497,6 +498,19 @@ describe('coins that came in', () => {
     await has('101', { address });
     expect(told).toEqual([[1, false]]);
   });
+});
+
+test('a payment that settled while the page was closed is taken off the balance once', async () => {
+  addPendingTx({ txid: 'aa', to: 'vesh:shop', amountTv: 1, feeTv: 0.03, ts: clock.now(), preTv: 5, spentTv: 1.03, payId: 'p' });
+  service.answer = { ...here, balance_tv: '3.97' };
+  loop = new StatusLoop(() => {});
+  const shown: number[] = [];
+  loop.subscribe(() => queueMicrotask(() => shown.push(balanceOf(loop.view().status!, loadLocalTxs()).total)));
+  const end = new PageAbortController();
+  onTestFinished(() => end.abort());
+  loop.start(end.signal);
+  await vi.waitFor(() => expect(shown.length).toBeGreaterThan(0));
+  expect(new Set(shown)).toEqual(new Set([3.97]));
 });
 
 test('own payments are looked up at the explorer, 12 at a time', async () => {

@@ -21,6 +21,7 @@ import { addScanSample, notePollFailure, recordSyncProgress } from '../platform/
 import { engineBusy } from '../stores/engineBusy';
 import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChosen } from '../connection/phoneServiceSettings';
+import { loadLocalTxs, pendingSpentTotal } from '../stores/sentLog';
 import { loadViewKey } from '../stores/watchOnly';
 import { healAddress, isOwnAddress } from './ownAddress';
 import { StatusChores, type TellReceived } from './statusChores';
@@ -124,7 +125,9 @@ export class StatusLoop {
     if (this.#isJudged(answer, walletToken)) return answer;
     const judged = this.#judge(answer.address!, walletToken);
     const { status } = this.#view;
-    if (this.#isForeign || (status?.address && status.address !== answer.address)) await judged;
+    // Only a judged answer settles own payments. Until then they would be taken off a balance that lacks them already.
+    const isPaying = pendingSpentTotal(loadLocalTxs()) > 0;
+    if (isPaying || this.#isForeign || (status?.address && status.address !== answer.address)) await judged;
     else void this.#takeAgain(answer, walletToken, judged);
     return answer;
   }
