@@ -117,6 +117,16 @@ test.for([
   expect(await received()).toBe(paid);
 });
 
+test('a list waits for change that is in no block yet, too', async () => {
+  await control('trouble', { route: 'GET /daemon/api/status', times: 1_000, body: { maturing_tv: '0', pending_change_tv: '100' } });
+  type(Array<string>(17).fill(`${ben.address}, 1`).join('\n'));
+  const paying = payEverybody(review());
+  await waiting().finally(() => control('clear', {}));
+  await control('blocks', { count: 1_000 });
+  await paying;
+  expect(payRunOf(ann.token)).toMatchObject({ paid: 17, total: 17 });
+});
+
 /** For change. Gives what stops it. */
 function waiting(): Promise<() => void> {
   const stop = () => {

@@ -17,7 +17,7 @@ import { payList } from './payments';
 import { paymentOf } from './paymentUnderWay';
 import type { FeeLimit } from './pipeline';
 import type { Payer } from './spendingKey';
-import { maturingCoins } from './statusAmounts';
+import { maturingCoins, pendingChangeCoins } from './statusAmounts';
 
 /** What the user has read and confirmed. */
 export interface ListReview {
@@ -132,16 +132,16 @@ const LOOK_AGAIN_MS = 2_000;
 async function moreCoins(token: string): Promise<boolean> {
   const stopped = new AbortController();
   // While nobody answers, much may still come.
-  const askMaturing = () => walletdApi.status(token).then(maturingCoins, () => Infinity);
-  let maturing = await askMaturing();
-  if (maturing === 0) return false;
+  const askComing = () => walletdApi.status(token).then((status) => maturingCoins(status) + pendingChangeCoins(status), () => Infinity);
+  let coming = await askComing();
+  if (coming === 0) return false;
   show(token, { running: true, stop: () => stopped.abort() });
   for (let hasMore = false; !hasMore || paysSomebodyElse(token); ) {
     await clock.sleep(LOOK_AGAIN_MS, stopped.signal);
     if (stopped.signal.aborted) return false;
-    const now = await askMaturing();
-    hasMore ||= now < maturing;
-    maturing = now;
+    const now = await askComing();
+    hasMore ||= now < coming;
+    coming = now;
   }
   show(token, { running: true });
   return !stopped.signal.aborted; // it may have been while the last answer was on its way
