@@ -305,13 +305,13 @@ test('a page that dies during a payment finds it again, apart from those that no
 });
 
 test.for([
-  ['the app is locked', () => lockAppLock(), () => unlockAppLock('123456')],
-  ['another wallet is chosen', () => setActiveWalletToken(ben.token), () => setActiveWalletToken(ann.token)],
-] as const)('when %s, the run stops, and goes on later', async ([, leave, comeBack]) => {
+  ['the app is locked', 'Unlock your wallet', () => lockAppLock(), () => unlockAppLock('123456')],
+  ['another wallet is chosen', 'wallet', () => setActiveWalletToken(ben.token), () => setActiveWalletToken(ann.token)],
+] as const)('when %s, the run stops, and goes on later', async ([, why, leave, comeBack]) => {
   await enableAppLock('123456', 'pin');
   const stop = watchPayments(() => payListOf(ann.token).orders.length === 2 && leave());
   await payEverybody(review()).finally(stop);
-  expect(payRunOf(ann.token)).toMatchObject({ total: 4, stopped: expect.any(String) });
+  expect(payRunOf(ann.token)).toMatchObject({ total: 4, stopped: expect.stringContaining(why) });
   expect(await received()).toBeLessThan(2.75);
 
   await comeBack();

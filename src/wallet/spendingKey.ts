@@ -2,6 +2,8 @@
 import { activeWalletToken } from '../connection/walletTokens';
 import { rememberWalletAccount } from '../custody/accounts';
 import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeFoundKey } from '../custody/deviceSeeds';
+import { appLockShut } from '../custody/vault';
+import '../i18n/en/additions';
 import { friendlyError } from '../i18n/serverErrors';
 import { type MessageKey, t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
@@ -31,7 +33,7 @@ export async function spendingKey(payer: Payer, typedSeed: string, says: { neede
   } catch (error) {
     if (!(error instanceof Error) || error.message !== SEED_REQUIRED) throw error;
   }
-  if (!isSeedText(typedSeed)) throw new LockedError(t(says.needed));
+  if (!isSeedText(typedSeed)) throw new LockedError(t(appLockShut() ? 'fingerprint.unlock' : says.needed));
   const key = await resolveKeyForAddress(typedSeed, address).catch((error: unknown) => {
     throw new LockedError(friendlyError(error)); // a word is wrong
   });
