@@ -94,6 +94,13 @@ async function openDetail(text: string): Promise<HTMLElement> {
 }
 const countRows = () => document.querySelectorAll('.txrow').length;
 
+test('a wallet without payments has none when the network is away, either', async () => {
+  const { host, change } = await show();
+  await change({ synced: false });
+  await happen(() => time.pass(15_000));
+  expect(host.textContent).toContain('Nothing yet');
+});
+
 test('an own payment shows at once, and its open detail counts on when the service lists it', async () => {
   const onSendAnother = vi.fn<(to?: string) => void>();
   await show({ txs: [own('mine')], justSent: 'mine', onSendAnother });

@@ -79,12 +79,11 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
   const title = <h2 className="unseen">{t('history.title')}</h2>;
 
   if (entries.length === 0) {
-    const isEmpty = isWhole && synced;
     return (
       <div className="pane">
         {title}
         {arrivingNotice}
-        {!isEmpty && !recovering && (
+        {!isWhole && !recovering && (
           <>
             <Filters>
               <span className="search">
@@ -94,12 +93,12 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
             <RowsToCome />
           </>
         )}
-        {(isEmpty || recovering) && !arrivingNotice && (
+        {(isWhole || recovering) && !arrivingNotice && (
           <Empty>
             <p role="status">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
           </Empty>
         )}
-        {isEmpty && !recovering && serviceInUse() !== 'browser' && (
+        {isWhole && !recovering && serviceInUse() !== 'browser' && (
           <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} foundNothing onStarted={startRecovery} />
         )}
       </div>

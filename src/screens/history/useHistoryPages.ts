@@ -63,7 +63,7 @@ export function useHistoryPages({ synced, showsAll, balanceVesh, arrivingVesh, l
         const answer = await walletdApi.history(showsAll ? HISTORY_LIMIT_ALL : HISTORY_LIMIT, patienceMs);
         if (end.signal.aborted) return;
         setNewest((held) => withNewestPage(held, answer));
-        setWhole(synced);
+        if (synced) setWhole(true); // a network that goes away takes nothing from it
       } catch {
         // What is shown stays, and is asked for again soon.
       }
