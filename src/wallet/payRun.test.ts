@@ -117,8 +117,11 @@ test.for([
   expect(await received()).toBe(paid);
 });
 
-test('a list waits for change that is in no block yet, too', async () => {
-  await control('trouble', { route: 'GET /daemon/api/status', times: 1_000, body: { maturing_tv: '0', pending_change_tv: '100' } });
+test.for([
+  ['that is in no block yet', { pending_change_tv: '100' }],
+  ['that a wallet does not know of before it has read the chain', { spend_ready: false }],
+] as const)('a list waits for change %s, too', async ([, status]) => {
+  await control('trouble', { route: 'GET /daemon/api/status', times: 1_000, body: { maturing_tv: '0', ...status } });
   type(Array<string>(17).fill(`${ben.address}, 1`).join('\n'));
   const paying = payEverybody(review());
   await waiting().finally(() => control('clear', {}));

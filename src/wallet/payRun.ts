@@ -3,6 +3,7 @@
 import { useSyncExternalStore } from 'react';
 import { browserWallet } from '../connection/browserWallet';
 import { walletdApi } from '../connection/endpoints';
+import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/additions-services';
 import '../i18n/en/modules';
 import { friendlyError } from '../i18n/serverErrors';
@@ -131,8 +132,9 @@ const LOOK_AGAIN_MS = 2_000;
 /** Waits until some of what comes back to the wallet can be spent. False when nothing does, or when the user stops it. */
 async function moreCoins(token: string): Promise<boolean> {
   const stopped = new AbortController();
-  // While nobody answers, much may still come.
-  const askComing = () => walletdApi.status(token).then((status) => maturingCoins(status) + pendingChangeCoins(status), () => Infinity);
+  // While nobody answers, or the wallet still reads the chain, much may still come.
+  const comingOf = (status: WalletStatus) => (status.spend_ready === false ? Infinity : maturingCoins(status) + pendingChangeCoins(status));
+  const askComing = () => walletdApi.status(token).then(comingOf, () => Infinity);
   let coming = await askComing();
   if (coming === 0) return false;
   show(token, { running: true, stop: () => stopped.abort() });
