@@ -2,7 +2,7 @@
 // nothing: from what the draft discloses it makes the payment again, and compares.
 import sodium from 'libsodium-wrappers';
 import { type Bytes, concat, equal, fromHex, hash, Reader, toHex, u64, u8 } from './bytes';
-import { MAX_INPUTS_PER_TX, MIN_FEE_SOMPI } from './fees';
+import { MAX_INPUTS_PER_TX, MAX_PAYEES_PER_TX, MIN_FEE_SOMPI } from './fees';
 import { addressOf, type Destination, type Network, NETWORKS, readAddress, signAsOwner, type ViewKey, viewKeyOf } from './keys';
 import { commitmentOf, COPY_AT, exchange, type Note, nullifierOf, openCopy, OUTPUT_BYTES, sealCopy, sealOutput } from './notes';
 
@@ -45,7 +45,6 @@ const LIFETIME_MS = 3_600_000;
 /** Time limits are cut to this, so that they don't tell when a payment was made. */
 const COARSE_MS = 600_000;
 const LATEST_LIMIT_MS = 24 * 3_600_000;
-const MOST_OUTPUTS = 255;
 
 export function readPayment(from: Reader): Payment {
   const start = from.at;
@@ -74,7 +73,7 @@ export function draftPayment(
   recoverable: boolean,
   now: number,
 ): Draft {
-  if (payees.length >= MOST_OUTPUTS) throw new Error('One payment can have at most 254 recipients.');
+  if (payees.length > MAX_PAYEES_PER_TX) throw new Error(`One payment can have at most ${MAX_PAYEES_PER_TX} recipients.`);
   const change = sum(notes.map(({ value }) => value)) - sum(payees.map(amountOf)) - fee;
   if (change < 0n) throw new Error('insufficient matured funds');
   const all = [...payees, { to: addressOf(from.self, network), amount_sompi: String(change), memo: '' }];

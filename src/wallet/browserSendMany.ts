@@ -33,9 +33,6 @@ import { exact } from './prepared';
 import { StillOpenError, SubmitUnknownError, WentOutError } from './sendErrors';
 import { checkWallet, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
 
-/** One transaction can pay no more. */
-export const MOST_PAYEES = 254;
-
 export interface ManyPayments {
   payer: Payer;
   orders: readonly PayOrder[];

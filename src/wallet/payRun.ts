@@ -8,12 +8,13 @@ import '../i18n/en/additions-services';
 import '../i18n/en/modules';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
+import { MAX_PAYEES_PER_TX } from '../ledger/fees';
 import { clock } from '../platform/clock';
 import type { BatchLine } from '../stores/batchLines';
 import { engineBusy } from '../stores/engineBusy';
 import { closeOrders, openLine, type OpenPayment } from '../stores/openPayments';
 import { giveBackOrders, orderPayments, type PayList, payListOf, type PayOrder, takePaid, withoutPaid, withPayList } from '../stores/payList';
-import { browserSendMany, MOST_PAYEES } from './browserSendMany';
+import { browserSendMany } from './browserSendMany';
 import { payList } from './payments';
 import { paymentOf } from './paymentUnderWay';
 import type { FeeLimit } from './pipeline';
@@ -166,7 +167,7 @@ async function payTogether(payer: Payer, facts: PayFacts): Promise<RunEnd> {
   };
   let transactions = 0;
   let feesSompi = 0n;
-  let most = MOST_PAYEES;
+  let most = MAX_PAYEES_PER_TX;
   while (orders.length > 0) {
     const next = orders.slice(0, most);
     const left = { ...facts, feeLimit: { each, inAll: inAll === undefined ? undefined : inAll - feesSompi } };
@@ -177,7 +178,7 @@ async function payTogether(payer: Payer, facts: PayFacts): Promise<RunEnd> {
     } else if (next.length > 1 && (outcome.end === 'tooLarge' || outcome.end === 'short')) {
       most = fewer(next);
     } else if (outcome.end === 'short' && (await moreCoins(token))) {
-      most = MOST_PAYEES;
+      most = MAX_PAYEES_PER_TX;
     } else if (outcome.end !== 'tooLarge') {
       const ask = outcome.end === 'ask' && { ask: { id: outcome.id, payments: outcome.payments } };
       return { transactions, stopped: outcome.message, ...ask };

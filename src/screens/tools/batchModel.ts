@@ -4,12 +4,11 @@ import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/additions-services';
 import '../../i18n/en/tools';
 import { typedSompi } from '../../ledger/amounts';
-import { feeForInputs, MAX_INPUTS_PER_TX } from '../../ledger/fees';
+import { feeForInputs, MAX_INPUTS_PER_TX, MAX_PAYEES_PER_TX } from '../../ledger/fees';
 import { type Network, readAddress } from '../../ledger/keys';
 import { type BatchLine, parseBatchLines } from '../../stores/batchLines';
 import type { PayList } from '../../stores/payList';
 import { MEMO_MAX_BYTES } from '../../stores/paymentText';
-import { MOST_PAYEES } from '../../wallet/browserSendMany';
 import { budgetMessage, EMPTY_FORM, feeRange, type FeeRange, type Message, sendView } from '../send/sendModel';
 
 export interface BatchView {
@@ -76,7 +75,7 @@ function feeOfAll(payments: number, total: bigint, budget: bigint, { from, upTo,
 
 /** At worst there is a transaction for each payment, and one more for each time that it is full. Their change may be spent, too. */
 function feeTogether(payments: number, ofOne: FeeRange, notes = 0): FeeRange {
-  if (notes <= MAX_INPUTS_PER_TX && payments <= MOST_PAYEES) return ofOne;
+  if (notes <= MAX_INPUTS_PER_TX && payments <= MAX_PAYEES_PER_TX) return ofOne;
   const transactions = payments + Math.floor(notes / MAX_INPUTS_PER_TX);
   const upTo = BigInt(transactions) * ofOne.from + BigInt(feeForInputs(notes + transactions));
   return { ...ofOne, upTo, limit: { each: ofOne.limit.each, inAll: upTo } };
