@@ -19,6 +19,7 @@ export const rules: LanguageRules = {
       'servicesDirectory.aiUncensoredName',
       'servicesDirectory.tagApp',
       'servicesDirectory.whitepaperName',
+      'transactionView.blueScore',
     ],
   },
 };

@@ -18,6 +18,7 @@ export const rules: LanguageRules = {
       'mining.stop',
       'servicesDirectory.aiUncensoredName',
       'servicesDirectory.whitepaperName',
+      'transactionView.blueScore',
       'transactionView.status',
       'txDetail.status',
       'version.desktop',

@@ -17,6 +17,8 @@ export const rules: LanguageRules = {
       'servicesDirectory.aiUncensoredName',
       'servicesDirectory.whitepaperAction',
       'servicesDirectory.whitepaperName',
+      'transactionView.blueScore',
+      'version.desktop',
     ],
   },
 };

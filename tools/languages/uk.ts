@@ -18,6 +18,7 @@ export const rules: LanguageRules = {
       'servicesDirectory.aiUncensoredName',
       'servicesDirectory.whitepaperAction',
       'servicesDirectory.whitepaperName',
+      'transactionView.blueScore',
       'version.desktop',
     ],
   },

@@ -12,6 +12,7 @@ export const rules: LanguageRules = {
       // What is typed, or read in a log, as it stands.
       'mining.yourAddress',
       // Names and abbreviations.
+      'selfHost.walletUrls_other',
     ],
   },
 };
