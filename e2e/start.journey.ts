@@ -15,7 +15,6 @@ test('in a browser the app opens at once', async ({ phone }) => {
   await phone.goto(browser);
   await shows(phone, 'Welcome');
   expect(await navigation(phone)).toEqual(['Wallet', 'Explore', 'Services', 'Settings']);
-  await splashGone(phone);
   expect(await barriers(phone)).toEqual([]);
 });
 
@@ -100,7 +99,6 @@ test('a second visit begins with the last confirmed balance, however long the se
 test('on a desktop it asks how to connect, once', async ({ desk }) => {
   await desk.goto(desktop);
   await shows(desk, 'Choose how to connect');
-  await splashGone(desk);
   expect(await barriers(desk)).toEqual([]);
   await desk.getByRole('button', { name: 'Continue' }).click();
   await shows(desk, 'Welcome');
@@ -115,7 +113,6 @@ test.for([
 ] as const)('on %s the phone can be the wallet service itself', async ([, address], { phone }) => {
   await phone.goto(address);
   await shows(phone, 'Set up your wallet');
-  await splashGone(phone);
   expect(await barriers(phone)).toEqual([]);
   // An attempt that fails leaves a token behind, which is no answer: it asks again.
   await phone.evaluate(() => localStorage.setItem('wallet_token', 'ab'.repeat(16)));
@@ -133,7 +130,6 @@ test('it speaks the language that was chosen, from right to left too', async ({ 
   await desk.reload();
   await shows(desk, 'Welcome lor');
   expect(await desk.getAttribute('html', 'dir')).toBe('rtl');
-  await splashGone(desk);
   expect(await barriers(desk)).toEqual([]);
 });
 
