@@ -78,12 +78,6 @@ export function markUnknownSubmit(payment: WantedPayment, rid: string, token = i
   change(() => true, { [keyOf(payment, token)]: { rid, at: clock.now(), token } });
 }
 
-/** It is known how this payment ended, its parts included. */
-export function clearUnknownSubmit(rid: string): void {
-  const root = rid.split('.')[0];
-  change((submit) => submit.rid.split('.')[0] !== root);
-}
-
 /** Whatever was sent to this address, or for this line of a list. */
 export function forgetRequestsFor({ to, id }: Pick<WantedPayment, 'to' | 'id'>, token = inUse()): void {
   change((_, key) => !key.startsWith(`${token}|${to.trim()}|`) && key !== `${token}|${id}`);
