@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import '../i18n/en/app-shell';
+import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { Sheet } from '../ui/Sheet';
 import { useSettled } from './settled';

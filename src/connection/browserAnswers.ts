@@ -1,5 +1,5 @@
 // The wallet that runs in this browser answers what the wallet service would be asked.
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { fieldsOf, listOf } from '../platform/storedValue';
 import type { BrowserWallet } from './browserWallet';

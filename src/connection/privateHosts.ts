@@ -1,5 +1,5 @@
 // While the user wants Tor, the app talks to onion services and to the user's own network only.
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { isOnionUrl, isOpenNetwork, isPrivateIPv4 } from '../platform/privacyMode';
 

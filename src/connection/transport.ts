@@ -1,7 +1,6 @@
 // The road to the wallet service. Each request is tried once, and ends in an answer or in an error that says what is
 // known: see `walletdErrors.ts`.
-import '../i18n/en/additions';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { callHost } from '../platform/desktopHost';

@@ -1,5 +1,5 @@
 // Which release this is, how it is named on screen, and which of two is newer.
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { platformKind } from '../platform/platformKind';
 

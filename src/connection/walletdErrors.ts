@@ -1,6 +1,5 @@
 // How a request to the wallet service can fail. Every message is a text for the user; callers go by class and flags.
-import '../i18n/en/additions';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import type { AlreadySent } from './serviceRecords';
 

@@ -1,6 +1,6 @@
 // Unlocking by fingerprint or face: the phone keeps the PIN or passphrase, and gives it back to whoever it recognises.
-import '../i18n/en/additions';
 import '../i18n/en/screens';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { phonePlugin } from '../platform/phoneShell';
 import { isPhoneApp } from '../platform/platformKind';

@@ -1,6 +1,6 @@
 // Everything the wallet does with a spending key happens on this device, behind these functions. The first call of any
 // of them loads the signer.
-import '../i18n/en/additions';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
 import type { Draft, Order, Traces } from '../ledger/payment';

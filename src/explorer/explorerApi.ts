@@ -2,7 +2,7 @@
 import { fetchPrivately } from '../connection/privateHosts';
 import { TimeLimit } from '../connection/timeLimit';
 import '../i18n/en/additions-explorer';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { callHost } from '../platform/desktopHost';
 import { isDesktop } from '../platform/platformKind';

@@ -1,7 +1,6 @@
 // The wallet service, the browser and the ledger report failures in English. What is known of them is said in the user's
 // language, the rest as it came.
-import './en/additions';
-import './en/modules';
+import './en/start';
 import { type MessageKey, t } from './translate';
 
 /** The first that stands in the text decides. */

@@ -18,7 +18,6 @@ import { isMnemonicSeed, networkOfAddress } from '../custody/deviceSeeds';
 import { putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex } from '../custody/signer';
 import { changeKeysUnlessLocked, readKeys } from '../custody/vault';
-import '../i18n/en/additions';
 import '../i18n/en/app-wallet';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';

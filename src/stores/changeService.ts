@@ -15,7 +15,7 @@ import { getDeviceSeed, seedMatchesAddress } from '../custody/deviceSeeds';
 import { fvkHex } from '../custody/signer';
 import '../i18n/en/additions';
 import '../i18n/en/app-shell';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import type { WalletConfig } from '../platform/desktopHostMessages';
 import { isDesktop } from '../platform/platformKind';

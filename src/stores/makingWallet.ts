@@ -1,7 +1,6 @@
 import { fetchExplorerTip, walletdApi } from '../connection/endpoints';
 import { earliest, plausibleTip } from '../custody/birthdays';
-import '../i18n/en/additions';
-import '../i18n/en/app-wallet';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { withLock } from '../platform/lock';
 

@@ -20,8 +20,7 @@ import { forgetDeviceSeed, getDeviceSeed, isMnemonicSeed, searchDevice, storeDev
 import { belongsTo, isSame, MNEMONIC, putKey } from '../custody/keyStorage';
 import { accountSeedHex, addressFromSeed, fvkHex, newWalletMnemonic } from '../custody/signer';
 import { AppLocked, appLockShut, changeKeys, changeKeysUnlessLocked, hasUnreadKeys, readKeys } from '../custody/vault';
-import '../i18n/en/additions';
-import '../i18n/en/app-wallet';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
 import { birthdayOfNewWallet, makingWallet } from './makingWallet';

@@ -1,7 +1,7 @@
 // What the user wrote beside transactions. It never leaves this device.
 import { useSyncExternalStore } from 'react';
 import { walletKey } from '../connection/walletTokens';
-import '../i18n/en/modules';
+import '../i18n/en/app-send';
 import { t } from '../i18n/translate';
 import { getStored, removeStored } from '../platform/storage';
 import { fieldsOf, storedValue } from '../platform/storedValue';

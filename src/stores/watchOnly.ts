@@ -8,8 +8,7 @@ import { activeWalletToken, newWalletToken, walletKey } from '../connection/wall
 import { ForeignAddressError } from '../connection/walletdErrors';
 import { setBirthday } from '../custody/birthdays';
 import { getDeviceSeed } from '../custody/deviceSeeds';
-import '../i18n/en/additions';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';
 import { getStored, removeStored } from '../platform/storage';

@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import '../i18n/en/app-wallet';
+import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { Button } from './Button';
 import { Dialog } from './Dialog';

@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
-import '../i18n/en/additions';
 import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { Run } from './Run';

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import '../i18n/en/additions';
+import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { TextArea } from './Field';
 

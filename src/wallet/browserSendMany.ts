@@ -3,7 +3,7 @@
 import { browserWallet } from '../connection/browserWallet';
 import { addressFromSeed, fvkHex, paymentTraces, verifyAndSignPayees } from '../custody/signer';
 import '../i18n/en/app-send';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { sompiText } from '../ledger/amounts';

@@ -1,6 +1,6 @@
 // From "Combine" or "Add notes" to an outcome that the dialog can show. It does not need the dialog to stay.
 import '../i18n/en/app-send';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import '../i18n/en/status';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';

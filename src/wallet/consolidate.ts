@@ -4,6 +4,7 @@ import { messageOf } from '../connection/walletdErrors';
 import { addressFromSeed, fvkHex, paymentTraces } from '../custody/signer';
 import '../i18n/en/additions';
 import '../i18n/en/app-send';
+import '../i18n/en/start';
 import { formatDateTime } from '../i18n/language';
 import { t } from '../i18n/translate';
 import { feeForInputs, FULL_TX_FEE_SOMPI, MAX_INPUTS_PER_TX, maxFeeForInputs } from '../ledger/fees';

@@ -1,6 +1,6 @@
 // The history joins what the wallet service lists with what this device has sent and nobody lists yet.
 import type { HistoryPage, HistoryRow } from '../connection/serviceRecords';
-import '../i18n/en/app-shell';
+import '../i18n/en/app-send';
 import { formatDateTime } from '../i18n/language';
 import { t } from '../i18n/translate';
 import { toSompi } from '../ledger/amounts';

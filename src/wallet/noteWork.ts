@@ -1,6 +1,6 @@
 // Payments, merges and the wallet's own tidying up want the same notes: one at a time for each wallet, across all tabs.
 import '../i18n/en/app-send';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 import { withLock } from '../platform/lock';

@@ -7,7 +7,7 @@ import { networkOfAddress, resolveKeyForAddress, searchDevice, storeFoundKey } f
 import { belongsTo } from '../custody/keyStorage';
 import { addressFromSeed, ensureSigner } from '../custody/signer';
 import { AppLocked, appLockShut, hasUnreadKeys, readKeys } from '../custody/vault';
-import '../i18n/en/additions';
+import '../i18n/en/start';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { addressOfViewKey, loadViewKey } from '../stores/watchOnly';

@@ -9,7 +9,7 @@
 import { RefusedError } from '../connection/walletdErrors';
 import '../i18n/en/additions';
 import '../i18n/en/app-send';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { formatDateTime } from '../i18n/language';
 import { t } from '../i18n/translate';
 import { sompiText } from '../ledger/amounts';

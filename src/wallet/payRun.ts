@@ -5,7 +5,7 @@ import { browserWallet } from '../connection/browserWallet';
 import { walletdApi } from '../connection/endpoints';
 import type { WalletStatus } from '../connection/serviceRecords';
 import '../i18n/en/additions-services';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { MAX_PAYEES_PER_TX } from '../ledger/fees';

@@ -4,7 +4,7 @@
 import { activeWalletToken } from '../connection/walletTokens';
 import { resolveDeviceSeed } from '../custody/deviceSeeds';
 import '../i18n/en/app-send';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
 import { sompiText, toCoins, toSompi } from '../ledger/amounts';

@@ -5,7 +5,7 @@ import { AlreadySentError, messageOf } from '../connection/walletdErrors';
 import { activeWalletToken } from '../connection/walletTokens';
 import { addressFromSeed, fvkHex, type PaymentSignatures, paymentTraces } from '../custody/signer';
 import '../i18n/en/app-send';
-import '../i18n/en/modules';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { sompiText, toCoins } from '../ledger/amounts';
 import type { Network } from '../ledger/keys';

@@ -3,7 +3,7 @@ import { activeWalletToken } from '../connection/walletTokens';
 import { rememberWalletAccount } from '../custody/accounts';
 import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeFoundKey } from '../custody/deviceSeeds';
 import { appLockShut } from '../custody/vault';
-import '../i18n/en/additions';
+import '../i18n/en/start';
 import { friendlyError } from '../i18n/serverErrors';
 import { type MessageKey, t } from '../i18n/translate';
 import type { Network } from '../ledger/keys';

@@ -1,8 +1,8 @@
 // The wallet service may first have to get ready before it can prepare a payment, or finish earlier work. These wait
 // for it, and tell how far it is.
 import type { WalletStatus } from '../connection/serviceRecords';
-import '../i18n/en/modules';
 import '../i18n/en/app-send';
+import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
 

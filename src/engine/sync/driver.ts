@@ -5,7 +5,7 @@ import type { HistoryPage, PaymentProof, PreparedBundle, SubmitResult, WalletSta
 import { cachedStatus } from '../../connection/statusCache';
 import { RefusedError } from '../../connection/walletdErrors';
 import { earliest, earliestBirthday, setBirthday } from '../../custody/birthdays';
-import '../../i18n/en/modules';
+import '../../i18n/en/start';
 import { t } from '../../i18n/translate';
 import { clock } from '../../platform/clock';
 import { isOpenNetwork } from '../../platform/privacyMode';

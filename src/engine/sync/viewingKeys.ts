@@ -3,7 +3,7 @@ import { listWallets } from '../../connection/walletRegistry';
 import { findSeedForAddress, resolveKeyForAddress } from '../../custody/deviceSeeds';
 import { addressFromSeed, fvkHex } from '../../custody/signer';
 import { hasUnreadKeys, readKeys } from '../../custody/vault';
-import '../../i18n/en/modules';
+import '../../i18n/en/start';
 import { t } from '../../i18n/translate';
 import { addressOfViewKey, loadViewKey } from '../../stores/watchOnly';
 

@@ -6,7 +6,7 @@ import { rememberWalletAccount } from '../../custody/accounts';
 import { readBackupFile } from '../../custody/backupFile';
 import { networkOfAddress, resolveKeyForAddress } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-send';
-import '../../i18n/en/app-wallet';
+import '../../i18n/en/start';
 import { RichText } from '../../i18n/RichText';
 import { t as text, useT } from '../../i18n/translate';
 import { isDesktop } from '../../platform/platformKind';

@@ -7,7 +7,7 @@ import { activeWalletToken } from '../../connection/walletTokens';
 import { getDeviceMnemonic, getWalletAccount } from '../../custody/accounts';
 import { clearBackupPending, getBackupPending, onPendingBackups } from '../../custody/backupPending';
 import { getDeviceSeed, recoverySecretFor, resolveKeyForAddress } from '../../custody/deviceSeeds';
-import '../../i18n/en/app-wallet';
+import '../../i18n/en/start';
 import { t } from '../../i18n/translate';
 import { mendCreations } from '../../stores/newWallets';
 

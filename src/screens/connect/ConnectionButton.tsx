@@ -1,7 +1,7 @@
 // Says where the wallet is connected, and opens the ways to connect.
 import { Suspense, useEffect, useState } from 'react';
 import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import { useStored } from '../../platform/useStored';
 import { later } from '../../ui/later';

@@ -5,6 +5,7 @@ import { embeddedAvailable } from '../../connection/phoneServiceSettings';
 import { serviceInUse } from '../../connection/serviceInUse';
 import { messageOf } from '../../connection/walletdErrors';
 import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import { clock, every } from '../../platform/clock';
 import { callHost } from '../../platform/desktopHost';

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
 import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import { useStored } from '../../platform/useStored';
 import { changeService } from '../../stores/changeService';

@@ -1,7 +1,6 @@
 import { serviceInUse } from '../../connection/serviceInUse';
 import { isLocalWalletd, walletdBase } from '../../connection/walletdBase';
-import '../../i18n/en/app-shell';
-import '../../i18n/en/app-wallet';
+import '../../i18n/en/start';
 import { RichText } from '../../i18n/RichText';
 import { t as text, useT } from '../../i18n/translate';
 import { isPhoneApp } from '../../platform/platformKind';

@@ -2,7 +2,7 @@
 import { cachedWalletConfig } from '../../connection/desktopConfig';
 import { serviceInUse } from '../../connection/serviceInUse';
 import { walletdBase } from '../../connection/walletdBase';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import { t } from '../../i18n/translate';
 import { isDesktop } from '../../platform/platformKind';
 import { type ConnectionProfile, nodeProfiles, walletdProfiles } from '../../stores/profiles';

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { LONG_CALL_TIMEOUT_MS, walletdApi } from '../../connection/endpoints';
 import type { HistoryPage } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
-import '../../i18n/en/additions';
+import '../../i18n/en/app-send';
 import { t } from '../../i18n/translate';
 import { clock, every } from '../../platform/clock';
 import { HISTORY_LIMIT, HISTORY_LIMIT_ALL, historyCache } from '../../wallet/historyRows';

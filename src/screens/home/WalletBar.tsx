@@ -2,7 +2,7 @@ import ChevronDown from 'lucide-react/icons/chevron-down';
 import { Suspense, useState } from 'react';
 import { useWallets } from '../../connection/walletRegistry';
 import { activeWalletToken } from '../../connection/walletTokens';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import { later } from '../../ui/later';
 import { Opening } from '../../ui/Opening';

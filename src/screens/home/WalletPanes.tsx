@@ -1,7 +1,8 @@
 // What stands below the balance: tabs, and the pane that one of them has chosen.
 import Gear from 'lucide-react/icons/settings';
 import { type ReactNode, Suspense } from 'react';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/app-send';
+import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import { isPhoneApp } from '../../platform/platformKind';
 import { isWatchOnlyWallet } from '../../stores/watchOnly';

@@ -4,7 +4,6 @@ import Fingerprint from 'lucide-react/icons/fingerprint-pattern';
 import { biometricAvailable, biometricUnlock, enableBiometricUnlock } from '../../custody/biometrics';
 import { biometricUnlockEnabled } from '../../custody/fingerprintLink';
 import { appLockEnabled, appLockKind, appLockShut, unlockAppLock } from '../../custody/vault';
-import '../../i18n/en/additions';
 import '../../i18n/en/screens';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';

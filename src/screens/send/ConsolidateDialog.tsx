@@ -5,7 +5,7 @@ import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/additions';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import '../../i18n/en/status';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';

@@ -3,7 +3,7 @@ import { serviceInUse } from '../../connection/serviceInUse';
 import { listWallets } from '../../connection/walletRegistry';
 import '../../i18n/en/app-send';
 import '../../i18n/en/app-settings';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import { t } from '../../i18n/translate';
 
 export function walletCountText(): string {

@@ -2,7 +2,7 @@
 import ShieldCheck from 'lucide-react/icons/shield-check';
 import '../../i18n/en/additions-services';
 import '../../i18n/en/app-send';
-import '../../i18n/en/app-shell';
+import '../../i18n/en/start';
 import '../../i18n/en/tools';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';

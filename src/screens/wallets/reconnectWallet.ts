@@ -6,8 +6,8 @@ import { adoptDeviceMnemonic, clearWalletAccount, rememberWalletAccount } from '
 import { earliestBirthday, setBirthday } from '../../custody/birthdays';
 import { isSeedText, resolveKeyForAddress, storeDeviceSeed } from '../../custody/deviceSeeds';
 import { addressFromSeed, fvkHex } from '../../custody/signer';
-import '../../i18n/en/additions';
 import '../../i18n/en/app-wallet';
+import '../../i18n/en/start';
 import { t } from '../../i18n/translate';
 import { birthdayOf, type ScanStart } from './scanStart';
 

@@ -1,8 +1,8 @@
 // How to mine: chosen before it starts, and fixed until it stops.
 import { type ReactNode, useId, useState } from 'react';
 import { networkOfAddress } from '../../custody/deviceSeeds';
-import '../../i18n/en/modules';
 import '../../i18n/en/pages';
+import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import type { ControlConfig, MiningNode } from '../../platform/desktopHostMessages';
 import { LOCAL_KASPA_NODE_ADDR, NODE_ADDR_PLACEHOLDER } from '../../platform/ports';
