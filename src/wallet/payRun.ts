@@ -1,5 +1,5 @@
-// Pays everybody on a wallet's list: one after the other, or all at once where this browser reads the chain itself. It needs no screen to stay: whoever looks finds how it goes in
-// `paymentUnderWay.ts`, and how it ended here.
+// Pays everybody on a wallet's list: one after the other, or all at once where this browser reads the chain itself. It
+// needs no screen to stay: whoever looks finds how it goes in `paymentUnderWay.ts`, and how it ended here.
 import { useSyncExternalStore } from 'react';
 import { browserWallet } from '../connection/browserWallet';
 import { walletdApi } from '../connection/endpoints';

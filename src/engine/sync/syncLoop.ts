@@ -239,7 +239,7 @@ export class ChainSync {
     const places = segments.map(({ from }) => from).concat(segments.slice(-1).map(({ to }) => to));
     const before = places.filter(({ daa }) => daa <= birthday).at(-1) ?? places[0];
     const start = before ?? (await sources.treeBelow(Math.max(1, birthday)));
-    return new module.Engine(fvkHex, JSON.stringify(start), BigInt(birthday));
+    return blaming(before ? 'files' : 'gateway', () => new module.Engine(fvkHex, JSON.stringify(start), BigInt(birthday)));
   }
 
   async #takeFiles(engine: Engine, segments: readonly Segment[]): Promise<void> {

@@ -127,7 +127,17 @@ describe('a gateway', () => {
     await tab.until(({ balanceSompi }) => balanceSompi === '3700000000');
     const seen = tab.said.slice(length).flatMap((one) => (one.type === 'status' ? [one.status] : []));
     expect(new Set(seen.map(({ balanceSompi }) => balanceSompi))).toEqual(new Set(['3000000000', '3700000000']));
-    expect(seen.every(({ trouble }) => trouble === undefined || trouble === 'gateway')).toBe(true);
+    // Two changed answers about the tree look like another tree, until a sound one comes.
+    const blamed = trouble.changed ? ['gateway', 'untrusted'] : ['gateway'];
+    expect(seen.every((status) => status.trouble === undefined || blamed.includes(status.trouble))).toBe(true);
+  });
+
+  test('whose answer about the tree is damaged is named at the start, too', async () => {
+    await control('trouble', { route: '/tree?below', body: { leaf: 'no hexadecimal' } });
+    const tab = open({ files: [], birthday: 21_000 });
+    await tab.until(({ phase }) => phase === 'synced');
+    const troubles = tab.said.flatMap((one) => (one.type === 'status' && one.status.trouble) || []);
+    expect(new Set(troubles)).toEqual(new Set(['gateway']));
   });
 
   test('that keeps the wallet waiting is named before anybody gives up', async () => {
