@@ -73,7 +73,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   useEffect(() => {
     if (matchMedia('(hover: hover)').matches) requestAnimationFrame(() => field.current?.focus());
   }, []);
-  const { view, room, connection, hasSeed, replyTo } = session;
+  const { view, room, connection, hasSeed, replyTo, outbox } = session;
   const shut = () => setOpened(undefined);
   const personOf = (pubkey: string) => session.people.personOf(pubkey);
   const nameOf = (pubkey: string) => personOf(pubkey).name ?? t('chat.anon');
@@ -84,7 +84,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   }
   async function report(note: ChatEvent): Promise<void> {
     toggleMute(note.pubkey);
-    if (await session.report(note)) toasts.show('good', t('chat.toast.reported'));
+    if (await outbox.report(note)) toasts.show('good', t('chat.toast.reported'));
   }
   async function copy(text: string): Promise<void> {
     shut();
@@ -106,7 +106,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   }
   async function send(): Promise<void> {
     await session.send();
-    if (!session.waitingPost) field.current?.focus();
+    if (!outbox.waitingPost) field.current?.focus();
   }
 
   return (
@@ -170,10 +170,10 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
         />
       )}
 
-      <footer className={classes('chat-foot', view.kind === 'dms' && !session.error && connection !== 'blocked' && 'chat-foot-empty')}>
-        {session.error && (
+      <footer className={classes('chat-foot', view.kind === 'dms' && !outbox.error && connection !== 'blocked' && 'chat-foot-empty')}>
+        {outbox.error && (
           <Notice tone="warn" role="alert">
-            {t(session.error === 'engine' ? 'chat.errEngine' : 'chat.errSend')}
+            {t(outbox.error === 'engine' ? 'chat.errEngine' : 'chat.errSend')}
           </Notice>
         )}
         {connection === 'blocked' && session.notes().length > 0 && <Notice tone="warn">{t('chat.torBlocked')}</Notice>}
@@ -194,7 +194,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
             key={session.draftPlace}
             place={session.draftPlace}
             placeholder={view.kind === 'dm' ? t('chat.dm.placeholder') : t('chat.placeholder', { room: roomName(room) })}
-            busy={session.busy}
+            busy={outbox.busy}
             field={field}
             onSend={() => void send()}
           />
@@ -207,16 +207,16 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   );
 
   function sheet(): ReactNode {
-    if (session.waitingPost) {
+    if (outbox.waitingPost) {
       return (
         <ProfileDialog
-          profile={session.profile}
+          profile={outbox.profile}
           myAddress={myAddress}
-          onClose={() => session.dropWaiting()}
-          onSkip={() => void session.postWaiting()}
+          onClose={() => outbox.dropWaiting()}
+          onSkip={() => void outbox.postWaiting()}
           onSave={(fields) => {
-            session.saveProfile(fields);
-            void session.postWaiting();
+            outbox.saveProfile(fields);
+            void outbox.postWaiting();
           }}
         />
       );
@@ -227,12 +227,12 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
       case 'me':
         return (
           <ProfileDialog
-            profile={session.profile}
+            profile={outbox.profile}
             myAddress={myAddress}
             onClose={shut}
             onSkip={undefined}
             onSave={(fields) => {
-              session.saveProfile(fields);
+              outbox.saveProfile(fields);
               shut();
             }}
           />
@@ -284,7 +284,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
             author={personOf(note.pubkey)}
             anchor={anchor}
             mine={note.pubkey === session.me}
-            delivery={session.deliveryOf(id)}
+            delivery={outbox.deliveryOf(id)}
             canWrite={hasSeed}
             canTip={onTip !== undefined}
             onClose={shut}
@@ -301,7 +301,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
             onCopy={() => void copy(note.content)}
             onRetry={() => {
               shut();
-              void session.retry(id);
+              void outbox.retry(id);
             }}
           />
         );

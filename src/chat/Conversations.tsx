@@ -59,7 +59,7 @@ interface ConversationProps {
 
 export function Conversation({ session, peer, onProfile }: ConversationProps) {
   const t = useT();
-  const scroll = useStickyScroll(session.posted);
+  const scroll = useStickyScroll(session.outbox.posted);
   useEffect(() => session.dms.markSeen());
   useEffect(() => void takeFocusHere(scroll.list.current), [scroll.list]); // the row that led here is gone
   const person = session.people.personOf(peer);
@@ -91,7 +91,7 @@ export function Conversation({ session, peer, onProfile }: ConversationProps) {
               {first && !mine && <FaceButton person={person} onClick={() => onProfile(peer)} />}
               <Note note={message} mine={false}>
                 {delivery === 'failed' && unsentId && (
-                  <LinkButton onClick={() => session.retryDm(unsentId)}>{t('chat.tryAgain')}</LinkButton>
+                  <LinkButton onClick={() => session.outbox.retryDm(unsentId)}>{t('chat.tryAgain')}</LinkButton>
                 )}
               </Note>
             </article>

@@ -17,8 +17,8 @@ import { ConfirmRow } from './ConfirmRow';
 import type { ChatEvent } from './events';
 import './MessageMenu.css';
 import { Note, reactionText } from './Note';
+import type { Delivery } from './outbox';
 import type { ChatPerson } from './people';
-import type { Delivery } from './session';
 import { useSettled } from './settled';
 
 export const CHAT_REACTIONS = ['+', '🔥', '😂', '👀', '🙏', '💜'] as const;

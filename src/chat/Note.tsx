@@ -9,8 +9,9 @@ import type { ChatEvent } from './events';
 import { hueStyle, PersonName } from './Face';
 import './Note.css';
 import { formatChatTime, isEmojiOnly, textDirection, textRuns } from './noteText';
+import type { Delivery } from './outbox';
 import type { ChatPerson } from './people';
-import type { Delivery, Reactions } from './session';
+import type { Reactions } from './session';
 
 /** A plain like; other clients write it so, too. */
 export const LIKE = '+';

@@ -16,10 +16,11 @@ import { FaceButton } from './Face';
 import { Heard, LIKE, Note, NoteReactions, Quote } from './Note';
 import { useNotePresses } from './notePresses';
 import { dayLabel } from './noteText';
+import type { Delivery } from './outbox';
 import type { ChatPerson } from './people';
 import './RoomList.css';
 import { listRows } from './rowsModel';
-import type { ChatSession, Delivery, Reactions } from './session';
+import type { ChatSession, Reactions } from './session';
 import { useStickyScroll } from './stickyScroll';
 
 const RENDER_WINDOW = 40;
@@ -41,7 +42,7 @@ export function RoomList({ session, name, onMenu, onReply, onProfile }: RoomList
   const t = useT();
   const notes = session.notes();
   const [drawn, setDrawn] = useState({ count: RENDER_WINDOW, newest: notes.at(-1)?.id });
-  const scroll = useStickyScroll(session.posted);
+  const scroll = useStickyScroll(session.outbox.posted);
   const isPlaced = useRef(false);
 
   /** Scrolling draws the list again, too: not all is to be done each time. */
@@ -113,7 +114,7 @@ export function RoomList({ session, name, onMenu, onReply, onProfile }: RoomList
       <Heard
         last={last}
         author={last && last.pubkey !== session.me ? session.people.personOf(last.pubkey) : undefined}
-        failed={last && session.deliveryOf(last.id) === 'failed' && !session.error && !session.busy}
+        failed={last && session.outbox.deliveryOf(last.id) === 'failed' && !session.outbox.error && !session.outbox.busy}
       />
       <div className={classes('chat-list', notes.length === 0 && 'chat-top')} data-diag-private>
         {showsAll ? (
@@ -172,7 +173,7 @@ const Block = memo(
           author={session.people.personOf(note.pubkey)}
           me={session.me}
           canWrite={session.hasSeed}
-          delivery={session.deliveryOf(note.id)}
+          delivery={session.outbox.deliveryOf(note.id)}
           day={newDay ? dayLabel(note.created_at, t('chat.today'), t('chat.yesterday')) : undefined}
           firstOfTurn={firstOfTurn}
           firstUnread={firstUnread}

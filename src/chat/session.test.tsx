@@ -39,7 +39,7 @@ class Stranger {
 
 const now = () => Math.floor(Date.now() / 1_000);
 const shown = () => session.notes().map(({ content }) => content);
-const state = (text: string) => session.deliveryOf(session.notes().find(({ content }) => content === text)?.id ?? '');
+const state = (text: string) => session.outbox.deliveryOf(session.notes().find(({ content }) => content === text)?.id ?? '');
 const inRoom = (text: string) => {
   drafts.set(session.room, text);
   return session.send();
@@ -62,7 +62,7 @@ beforeEach(async () => {
   localStorage.setItem('device_seed_default', String(rooms).padStart(64, '5'));
   localStorage.setItem('vesh_chat_room_v1', `vesh-test-${rooms}`); // a new one for each test
   await open();
-  session.saveProfile({ name: 'Ann' });
+  session.outbox.saveProfile({ name: 'Ann' });
   stranger = new Stranger();
 });
 afterEach(async () => {
@@ -130,7 +130,7 @@ test('a refused note is signed anew, one that may have arrived goes out as it wa
   const refused = session.notes()[0]!;
   await control('relay', { trouble: 'silent' });
   await new Promise((resolve) => setTimeout(resolve, 1_000)); // signed within the same second it would be the same
-  await session.retry(refused.id);
+  await session.outbox.retry(refused.id);
   const [kept] = session.notes();
   expect([shown(), kept!.id === refused.id]).toEqual([['Once'], false]);
   await control('relay', { trouble: 'away' });
@@ -142,18 +142,18 @@ test('a refused note is signed anew, one that may have arrived goes out as it wa
 });
 
 test('the first post waits for a name; where it goes is settled by then', async () => {
-  session.saveProfile({});
+  session.outbox.saveProfile({});
   const { room } = session;
   await inRoom('My first');
-  session.dropWaiting();
-  await session.postWaiting();
+  session.outbox.dropWaiting();
+  await session.outbox.postWaiting();
   expect([shown(), drafts.get(room)]).toEqual([[], 'My first']);
 
   session.close();
   await open();
   await session.send();
   session.switchRoom('vesh-elsewhere');
-  await session.postWaiting();
+  await session.outbox.postWaiting();
   await vi.waitFor(async () => expect((await loadRoomEvents(room)).map(({ content }) => content)).toEqual(['My first']));
   expect([shown(), drafts.get(room)]).toEqual([[], '']);
 });
@@ -163,7 +163,7 @@ test('a name stays with its key, and everybody hears of it', async () => {
   (await stranger.relay).close();
   await control('relay', { trouble: 'away' });
   await vi.waitFor(() => expect(session.connection).not.toBe('live'));
-  session.saveProfile({ name: 'Anna', vesh });
+  session.outbox.saveProfile({ name: 'Anna', vesh });
   await control('relay', { trouble: null });
   session.reconnect();
   stranger = new Stranger();
@@ -188,14 +188,14 @@ test('a name stays with its key, and everybody hears of it', async () => {
 test('a wallet keeps its name while another tab chats as another one', async () => {
   keepProfile({});
   await inRoom('Hello');
-  expect([shown(), session.profile]).toEqual([['Hello'], { name: 'Ann' }]);
+  expect([shown(), session.outbox.profile]).toEqual([['Hello'], { name: 'Ann' }]);
 });
 
 test('a name that an older release stored stays with its key', async () => {
   session.close();
   localStorage.removeItem('vesh_chat_profile_v1_default');
   await open();
-  expect(session.profile).toEqual({ name: 'Ann' });
+  expect(session.outbox.profile).toEqual({ name: 'Ann' });
 });
 
 test('on a full device no wallet takes the name of another one', async () => {
@@ -203,7 +203,7 @@ test('on a full device no wallet takes the name of another one', async () => {
   localStorage.setItem('device_seed_another', '5eed'.repeat(16));
   localStorage.setItem('wallet_token', 'another');
   await open();
-  session.saveProfile({ name: 'Bo' });
+  session.outbox.saveProfile({ name: 'Bo' });
   session.close();
   localStorage.removeItem('wallet_token');
   const store = localStorage.setItem.bind(localStorage);
@@ -233,7 +233,7 @@ describe('a profile that was saved without a connection', () => {
     (await stranger.relay).close();
     await control('relay', { trouble: 'away' });
     await vi.waitFor(() => expect(session.connection).not.toBe('live'));
-    session.saveProfile({ name: 'Anna', vesh });
+    session.outbox.saveProfile({ name: 'Anna', vesh });
     session.end(); // the page is loaded again
     stranger = new Stranger();
   });
@@ -245,7 +245,7 @@ describe('a profile that was saved without a connection', () => {
     localStorage.setItem('wallet_token', 'another');
     await open();
     await inRoom('Hello'); // has gone out after whatever the connection brought along
-    await session.postWaiting();
+    await session.outbox.postWaiting();
     await vi.waitFor(() => expect([shown(), state('Hello')]).toEqual([['Hello'], undefined]));
     expect([profile(), await published(session.me), await published(me)]).toEqual([['', ''], undefined, '{"name":"Ann"}']);
 
@@ -261,7 +261,7 @@ describe('a profile that was saved without a connection', () => {
     localStorage.setItem('device_seed_default', '07e4'.repeat(16));
     await open();
     await inRoom('Hello');
-    await session.postWaiting();
+    await session.outbox.postWaiting();
     await vi.waitFor(() => expect([shown(), state('Hello')]).toEqual([['Hello'], undefined]));
     expect([profile(), await published(session.me)]).toEqual([['', ''], undefined]);
   });

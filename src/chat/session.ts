@@ -1,24 +1,10 @@
-// The open chat, without its screen: one connection, the notes of one room, and what the user does with them. Screens
-// watch it and draw what it holds.
+// The open chat, without its screen: one connection, the notes of one room, and where the user is. Screens watch it and
+// draw what it holds. What the user sends goes through its outbox.
 import { activeWalletToken } from '../connection/walletTokens';
 import { rootSeed } from '../custody/deviceSeeds';
 import { readKeys } from '../custody/vault';
 import { clock } from '../platform/clock';
-import {
-  chatBio,
-  currentRoom,
-  keepProfile,
-  lastSeen,
-  markSeen,
-  mutedKeys,
-  myVeshAddress,
-  nickname,
-  onMuted,
-  type OwnProfile,
-  ownProfileOf,
-  pushRecentRoom,
-  setCurrentRoom,
-} from './chatSettings';
+import { currentRoom, lastSeen, markSeen, mutedKeys, onMuted, pushRecentRoom, setCurrentRoom } from './chatSettings';
 import {
   beginUse,
   countRoomEvents,
@@ -29,36 +15,26 @@ import {
   saveRoomEvents,
   setResumePoint,
 } from './chatStore';
-import { type AckOutcome, ChatClient, type ChatConnectionState } from './client';
+import { ChatClient, type ChatConnectionState } from './client';
 import { DirectMessages, type DmEntry } from './directMessages';
 import {
   type ChatEvent,
-  type ChatProfile,
   CLOCK_TOLERANCE_S,
-  type EventRef,
   firstTag,
   KIND_GIFT_WRAP,
   KIND_NOTE,
   KIND_PROFILE,
   KIND_REACTION,
-  KIND_REPORT,
-  noteTags,
-  parseProfile,
-  profileContent,
-  reactionTags,
-  reportTags,
-  type Tags,
   WEEK_S,
 } from './events';
-import { ChatEngineMissing, ensureChatEngine, signAs } from './keys';
-import { chatPubkey, setChatPubkey } from './ownKey';
+import { ensureChatEngine } from './keys';
+import { type Delivery, Outbox } from './outbox';
 import { People } from './people';
-import { drafts, type Post, type UnsentDm, unsentDms, type UnsentNote, unsentNotes } from './unsent';
+import { drafts, type Post, unsentDms, unsentNotes } from './unsent';
 
 export type ChatView = { kind: 'room' } | { kind: 'dms' } | { kind: 'dm'; peer: string };
 /** Who reacted to a note, by what they reacted with. */
 export type Reactions = ReadonlyMap<string, ReadonlySet<string>>;
-export type Delivery = 'sending' | 'failed' | undefined;
 
 /** For so long after the relay was asked for older notes, nobody is asked again. */
 const OLDER_PAUSE_MS = 5_000;
@@ -75,13 +51,7 @@ export class ChatSession {
   readonly hasSeed = readKeys().has(this.#token ?? 'default');
   /** The own public key, "" until it is known. */
   me = '';
-  busy = false;
-  error: 'engine' | 'send' | undefined;
   replyTo: ChatEvent | undefined;
-  /** How often the user has posted here: each time the newest notes are shown. */
-  posted = 0;
-  /** The first post waits for a name. */
-  waitingPost: Post | undefined;
   /** Seconds: what is newer stands below "New messages". */
   unreadSince = lastSeen(this.room);
   /** By room: what is new where the user is not. */
@@ -91,6 +61,15 @@ export class ChatSession {
     token: this.#token ?? '',
     seed: this.#seed,
     isClosed: () => this.#closed,
+    onChange: () => this.#changed(),
+  });
+  readonly outbox = new Outbox({
+    token: this.#token ?? 'default',
+    seed: this.#seed,
+    relay: () => this.#client,
+    dms: this.dms,
+    onNote: (note, post, failedId) => this.#showPosted(note, post, failedId),
+    onSigned: (event) => this.#take(event),
     onChange: () => this.#changed(),
   });
 
@@ -108,12 +87,8 @@ export class ChatSession {
   #isCaughtUp = false;
   #olderAskedAt = -Infinity;
   #loadingEarlier: Promise<void> | undefined;
-  #skippedName = false;
   /** Until it has ended, the profile on this device may be another wallet's. */
   #identifying = Promise.resolve();
-  readonly #storedProfile = ownProfileOf(this.#token ?? 'default');
-  /** On its way to the relay, as the event of this id. */
-  #sentProfile: { id: string; profile: OwnProfile } | undefined;
   #chipRooms: readonly string[] = [];
   #closed = true;
 
@@ -126,7 +101,7 @@ export class ChatSession {
     return new ChatClient(this.room, {
       onEvent: (event) => this.#take(event),
       onState: (state) => this.#follow(state),
-      onAck: (id, outcome) => this.#settle(id, outcome),
+      onAck: (id, outcome) => this.outbox.settle(id, outcome),
       onCaughtUp: () => this.#caughtUp(),
       sinceFor: (room) => resumePoint(roomKey(room)),
     });
@@ -188,10 +163,6 @@ export class ChatSession {
     return this.#reactions.get(id);
   }
 
-  deliveryOf(id: string): Delivery {
-    return unsentNotes.get(id)?.state;
-  }
-
   /** With what is still on its way, by the id under which it can be sent again. */
   conversation(peer: string): readonly (DmEntry & { delivery?: Delivery; unsentId?: string })[] {
     const unsent = [...unsentDms].filter(([, { record }]) => record.peer === peer && record.me === this.me);
@@ -234,7 +205,7 @@ export class ChatSession {
 
   #show(view: ChatView): void {
     this.view = view;
-    this.error = undefined;
+    this.outbox.error = undefined;
     this.#changed();
   }
 
@@ -298,203 +269,30 @@ export class ChatSession {
     this.#client.requestOlder(oldest);
   }
 
-  // ---- What the user sends ----
+  // ---- What the user says ----
 
   /** What stands in the field, to where the user is. */
   async send(): Promise<void> {
     const text = drafts.get(this.draftPlace).trim();
-    if (!text || this.busy) return;
+    if (!text || this.outbox.busy) return;
     if (this.view.kind === 'dm') {
-      await this.#sendDm(this.view.peer, text);
+      await this.outbox.sendDm(this.view.peer, text);
       return;
     }
     const post: Post = { room: this.room, text, answers: this.replyTo };
     if (!this.me) await this.#identifying;
-    if (this.busy) return; // it was pressed twice meanwhile
-    if (!this.me || this.profile.name || this.#skippedName) {
-      await this.#sendNote(post);
-      return;
-    }
-    this.waitingPost = post;
-    this.#changed();
+    await this.outbox.post(post);
   }
 
-  /** The name was given, or not wanted: the post that waited for it goes out. */
-  async postWaiting(): Promise<void> {
-    const post = this.waitingPost;
-    this.waitingPost = undefined;
-    this.#skippedName = true;
-    if (post) await this.#sendNote(post);
+  #showPosted(note: ChatEvent, post: Post, failedId: string | undefined): void {
+    if (failedId) this.#notes.delete(failedId);
+    if (post.room === this.room) this.#notes.set(note.id, note);
+    if (this.replyTo === post.answers) this.replyTo = undefined;
   }
 
-  /** The draft stays. */
-  dropWaiting(): void {
-    this.waitingPost = undefined;
-    this.#changed();
-  }
-
-  /** Once the own public key is known. */
-  saveProfile(profile: ChatProfile): void {
-    // Of two within a second, relays may keep the first.
-    const at = Math.max(nowSeconds(), (this.#ownProfile()?.created_at ?? 0) + 1);
-    this.#keepProfile(profile, at, true);
-    void this.#publishProfile();
-    this.#changed();
-  }
-
-  /** As everybody is to see it. In storage another tab may have put that of another wallet beside it. */
-  get profile(): ChatProfile {
-    return parseProfile(this.#ownProfile()?.content ?? '');
-  }
-
-  /** Nothing when the wallet has been removed, or has another phrase now. */
-  #ownProfile(): OwnProfile | undefined {
-    const profile = this.#storedProfile.get();
-    return profile?.pubkey === this.me ? profile : undefined;
-  }
-
-  #keepProfile(profile: ChatProfile, at: number, isOwed: boolean): void {
-    keepProfile(profile);
-    const content = profileContent(nickname(), myVeshAddress(), chatBio());
-    this.#storedProfile.set({ pubkey: this.me, created_at: at, content, isOwed });
-  }
-
-  async #publishProfile(): Promise<void> {
-    const profile = this.#ownProfile();
-    if (!profile?.isOwed || !this.#client.live) return;
-    try {
-      const json = await signAs(await this.#seed(), 0, KIND_PROFILE, [], profile.content, profile.created_at);
-      const event = JSON.parse(json) as ChatEvent;
-      if (event.pubkey !== profile.pubkey) return; // another phrase has come to the wallet just now
-      this.#sentProfile = { id: event.id, profile };
-      this.#client.publish(json, event.id);
-      this.#take(event);
-    } catch {
-      // The next connection tries again: until then everybody sees the old name.
-    }
-  }
-
-  /** A note that the relay may have goes out as it was; another one is signed anew. */
-  async retry(id: string): Promise<void> {
-    const unsent = unsentNotes.get(id);
-    if (!unsent || this.busy) return;
-    if (unsent.unclear) {
-      this.#publish(id, unsent);
-      return;
-    }
-    if (await this.#sendNote(unsent.post)) {
-      unsentNotes.delete(id);
-      this.#notes.delete(id);
-      this.#changed();
-    }
-  }
-
-  retryDm(id: string): void {
-    const unsent = unsentDms.get(id);
-    if (unsent) this.#publish(id, unsent);
-  }
-
-  async react(note: EventRef, content: string): Promise<void> {
+  async react(note: ChatEvent, content: string): Promise<void> {
     if (this.#reactions.get(note.id)?.get(content)?.has(this.me)) return;
-    // It has no way to say that it failed, and can be given again.
-    await this.#publishSigned(KIND_REACTION, reactionTags(note, this.room), content).catch(() => {});
-  }
-
-  /** Answers whether the relay was told. */
-  async report(note: EventRef): Promise<boolean> {
-    try {
-      await this.#publishSigned(KIND_REPORT, reportTags(note, 'spam'), '');
-      return true;
-    } catch {
-      return false;
-    }
-  }
-
-  async #publishSigned(kind: number, tags: Tags, content: string): Promise<void> {
-    const json = await signAs(await this.#seed(), 0, kind, tags, content);
-    this.#client.publish(json);
-    this.#take(JSON.parse(json) as ChatEvent);
-  }
-
-  /** Answers whether it was signed and stands in the list. */
-  async #sendNote(post: Post): Promise<boolean> {
-    return this.#sending(async () => {
-      const json = await signAs(await this.#seed(), 0, KIND_NOTE, noteTags(post.room, post.answers), post.text);
-      const event = JSON.parse(json) as ChatEvent;
-      const unsent: UnsentNote = { json, event, post, state: 'sending', unclear: false };
-      unsentNotes.set(event.id, unsent);
-      if (post.room === this.room) this.#notes.set(event.id, event);
-      this.posted += 1;
-      drafts.clear(post.room, post.text);
-      if (this.replyTo === post.answers) this.replyTo = undefined;
-      this.#publish(event.id, unsent);
-    });
-  }
-
-  async #sendDm(peer: string, text: string): Promise<void> {
-    await this.#sending(async () => {
-      const id = await this.dms.seal(peer, text);
-      this.posted += 1;
-      drafts.clear(peer, text);
-      this.#publish(id, unsentDms.get(id)!);
-    });
-  }
-
-  async #sending(work: () => Promise<void>): Promise<boolean> {
-    this.busy = true;
-    this.error = undefined;
-    this.#changed();
-    try {
-      await work();
-      return true;
-    } catch (error) {
-      this.error = error instanceof ChatEngineMissing ? 'engine' : 'send';
-      return false;
-    } finally {
-      this.busy = false;
-      this.#changed();
-    }
-  }
-
-  #publish(id: string, unsent: UnsentNote | UnsentDm): void {
-    unsent.state = 'sending';
-    try {
-      this.#client.publish(unsent.json, id);
-    } catch {
-      unsent.state = 'failed';
-      this.error = 'send';
-    }
-    this.#changed();
-  }
-
-  #settle(id: string, outcome: AckOutcome): void {
-    if (outcome === 'accepted' && id === this.#sentProfile?.id) this.#profileArrived(this.#sentProfile.profile);
-    const [note, dm] = [unsentNotes.get(id), unsentDms.get(id)];
-    const unsent = note ?? dm;
-    if (!unsent) return;
-    if (outcome === 'accepted') {
-      if (note) this.#delivered(note.event);
-      if (dm) this.dms.delivered(dm);
-      unsentDms.delete(id);
-    } else {
-      unsent.state = 'failed';
-      unsent.unclear ||= outcome === 'unclear';
-      if (dm) this.error = 'send';
-    }
-    this.#changed();
-  }
-
-  /** Another one may have been saved meanwhile. */
-  #profileArrived(profile: OwnProfile): void {
-    if (this.#storedProfile.get() === profile) this.#storedProfile.set({ ...profile, isOwed: false });
-  }
-
-  /** The relay has said so, or has sent it back to us. */
-  #delivered(note: ChatEvent): void {
-    const post = unsentNotes.get(note.id)?.post;
-    if (!unsentNotes.delete(note.id)) return;
-    if (post?.room === this.room) this.#unsaved.push(note);
-    else if (post) void saveRoomEvents(post.room, [note]);
+    await this.outbox.react(note, this.room, content);
   }
 
   // ---- What comes ----
@@ -506,15 +304,10 @@ export class ChatSession {
       if (this.#closed) return;
       this.me = pubkey_hex;
       this.dms.me = pubkey_hex;
-      // The name on this device may be another wallet's: nobody would see it beside what this one posts.
-      const onDevice = chatPubkey() === pubkey_hex ? profileContent(nickname(), myVeshAddress(), chatBio()) : '';
-      setChatPubkey(pubkey_hex);
-      const { content = onDevice, created_at = 0, isOwed = false } = this.#ownProfile() ?? {};
-      this.#keepProfile(parseProfile(content), created_at, isOwed);
-      void this.#publishProfile();
+      this.outbox.speakAs(pubkey_hex);
       void this.#followDms();
     } catch {
-      this.error = 'engine';
+      this.outbox.error = 'engine';
     }
     this.#changed();
   }
@@ -530,7 +323,7 @@ export class ChatSession {
       this.#isCaughtUp = false;
       this.peek(this.#chipRooms);
       void this.#followDms();
-      void this.#publishProfile();
+      void this.outbox.publishProfile();
     }
     this.#changed();
   }
@@ -554,21 +347,13 @@ export class ChatSession {
   }
 
   #take(event: ChatEvent): void {
-    if (event.kind === KIND_PROFILE) this.#takeProfile(event);
+    this.outbox.hear(event);
+    if (event.kind === KIND_PROFILE) this.people.takeProfile(event);
     else if (event.kind === KIND_REACTION) this.#takeReaction(event);
     else if (event.kind === KIND_GIFT_WRAP) this.dms.receive(event);
     else if (event.kind === KIND_NOTE) this.#takeNote(event);
     else return;
     this.#changed();
-  }
-
-  #takeProfile(event: ChatEvent): void {
-    this.people.takeProfile(event);
-    // This wallet may have got its name on another device.
-    const own = this.#ownProfile();
-    if (own?.pubkey === event.pubkey && own.created_at < event.created_at) {
-      this.#keepProfile(parseProfile(event.content), event.created_at, false);
-    }
   }
 
   #takeReaction({ tags, content, pubkey }: ChatEvent): void {
@@ -582,7 +367,6 @@ export class ChatSession {
 
   #takeNote(event: ChatEvent): void {
     const room = firstTag(event, 't') ?? this.room;
-    this.#delivered(event);
     if (room !== this.room) {
       const isNew = event.pubkey !== this.me && event.created_at > lastSeen(room) && !this.#counted.has(event.id);
       if (!isNew || event.created_at > nowSeconds() + CLOCK_TOLERANCE_S) return;
