@@ -53,10 +53,10 @@ export interface Trouble {
 
 /**
  * "refuse": takes no event. "silent": keeps events, but tells nobody. "endless": never says that all stored events have
- * been sent. "away": ends all connections, and takes no new one.
+ * been sent. "lies": hands events on with other words in them. "away": ends all connections, and takes no new one.
  */
 export type RelayTrouble = (typeof RELAY_TROUBLES)[number];
-export const RELAY_TROUBLES = ['refuse', 'silent', 'endless', 'away'] as const;
+export const RELAY_TROUBLES = ['refuse', 'silent', 'endless', 'lies', 'away'] as const;
 
 export type Control = <Name extends keyof ControlActions>(
   action: Name,

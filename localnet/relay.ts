@@ -76,7 +76,7 @@ export class Relay {
   #spread(event: Event): void {
     for (const [client, subscriptions] of this.#subscriptions) {
       for (const [name, filters] of subscriptions) {
-        if (filters.some((filter) => matchFilter(filter, event))) client.send(JSON.stringify(['EVENT', name, event]));
+        if (filters.some((filter) => matchFilter(filter, event))) client.send(JSON.stringify(['EVENT', name, this.#told(event)]));
       }
     }
   }
@@ -90,8 +90,13 @@ export class Relay {
     }
     subscriptions.set(name, filters);
     const found = new Set(filters.flatMap((filter) => this.#find(filter)));
-    for (const event of sortEvents([...found])) say('EVENT', name, event);
+    for (const event of sortEvents([...found])) say('EVENT', name, this.#told(event));
     if (this.trouble !== 'endless') say('EOSE', name);
+  }
+
+  /** A lie reads as a note and as a profile. */
+  #told(event: Event): Event {
+    return this.trouble === 'lies' ? { ...event, content: '{"name":"Not me"}' } : event;
   }
 
   /** The newest first. */

@@ -305,7 +305,24 @@ test('an old profile does not bring an old address back', async () => {
   expect(session.people.personOf(stranger.pubkey).vesh).toBe(fresh);
 });
 
+test('what a lying relay has altered is shown neither as a note nor as a profile', async () => {
+  const name = () => session.people.personOf(stranger.pubkey).name;
+  await stranger.publish(0, '{"name":"Ben"}', [], now() - 60);
+  await stranger.post('Hello', now() - 60);
+  await vi.waitFor(() => expect(shown()).toEqual(['Hello']));
+  session.askForProfiles();
+  await vi.waitFor(() => expect(name()).toBe('Ben'));
+  await control('relay', { trouble: 'lies' });
+  await stranger.publish(0, '{"name":"Benjamin"}');
+  await stranger.post('My own words');
+  await control('relay', { trouble: null });
+  await stranger.post('The last word'); // whatever came before it has been judged
+  await vi.waitFor(() => expect(shown()).toContain('The last word'));
+  expect([shown(), name()]).toEqual([['Hello', 'The last word'], 'Ben']);
+});
+
 test('turning Tor on ends the connection at once, in this tab and in others', async () => {
+  await stranger.post('Unread');
   localStorage.setItem('wallet_embedded_tor', '1');
   window.dispatchEvent(new StorageEvent('storage', { key: 'wallet_embedded_tor', newValue: '1' }));
   expect(session.connection).toBe('blocked');
