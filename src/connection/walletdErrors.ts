@@ -3,6 +3,19 @@ import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import type { AlreadySent } from './serviceRecords';
 
+/** Why it failed, where callers can do something about that. */
+export type Reason = 'tooLarge' | 'lacksFunds' | 'merging' | 'preparing' | 'warming' | 'custodial';
+
+/** The words of the wallet service, and of the wallet in this browser: nobody else tells failures apart by them. */
+const REASONS: readonly [words: RegExp, reason: Reason][] = [
+  [/needs more than.*input notes|send in smaller chunks/is, 'tooLarge'], // for the notes that one transaction spends
+  [/insufficient matured funds|balance is below the minimum network fee/i, 'lacksFunds'], // or has but dust
+  [/merging its own notes/i, 'merging'],
+  [/still being prepared|still preparing other payments/i, 'preparing'],
+  [/timed out|spend index/i, 'warming'],
+  [/custodial|\b403\b/i, 'custodial'], // it does this only for wallets whose keys it holds
+];
+
 /** What is known about a failure. */
 interface Known {
   /** The app has stopped waiting. */
@@ -21,6 +34,7 @@ export class WalletdError extends Error implements Known {
   declare readonly unreachable?: true;
   declare readonly httpStatus?: number;
   declare readonly notWalletd?: true;
+  readonly reason = REASONS.find(([words]) => words.test(this.message))?.[1];
 
   constructor(message: string, known: Known, cause?: unknown) {
     super(message, { cause });
@@ -72,5 +86,7 @@ export function invalidResponse(httpStatus: number): WalletdError {
   const Failure = httpStatus >= 300 && httpStatus < 500 ? RefusedError : WalletdError;
   return new Failure(t('api.invalidResponse', { status: httpStatus }), { httpStatus, notWalletd: true });
 }
+
+export const reasonOf = (error: unknown) => (error instanceof WalletdError ? error.reason : undefined);
 
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

@@ -24,7 +24,7 @@ import {
   recoverySecretFor,
   resolveDeviceSeed,
   resolveKeyForAddress,
-  SEED_REQUIRED,
+  SeedRequiredError,
   storeDeviceSeed,
 } from './deviceSeeds';
 import * as signer from './signer';
@@ -50,8 +50,8 @@ beforeEach(() => {
 
 describe('the key that signs for the current wallet', () => {
   test('is asked of the user only when this device has none', async () => {
-    await expect(resolveDeviceSeed()).rejects.toThrow(SEED_REQUIRED);
-    await expect(resolveDeviceSeed(await addressOf(KEY))).rejects.toThrow(SEED_REQUIRED);
+    await expect(resolveDeviceSeed()).rejects.toThrow(SeedRequiredError);
+    await expect(resolveDeviceSeed(await addressOf(KEY))).rejects.toThrow(SeedRequiredError);
     await storeDeviceSeed(KEY);
     expect([await resolveDeviceSeed(), await resolveDeviceSeed(await addressOf(KEY))]).toEqual([KEY, KEY]);
   });

@@ -10,8 +10,10 @@ import { isSame, MNEMONIC, parkKey, putKey, type WalletKey } from './keyStorage'
 import { accountAddress, accountSeedHex, addressFromSeed, ensureSigner, isSeedHex } from './signer';
 import { appLockShut, changeKeys, changeKeysUnlessLocked, hasUnreadKeys, onAppLock, readKeys } from './vault';
 
-/** Message of the error that says: ask the user for the recovery phrase. */
-export const SEED_REQUIRED = 'SEED_REQUIRED';
+/** This device has no key for the wallet: ask the user for the recovery phrase. */
+export class SeedRequiredError extends Error {
+  override readonly name = 'SeedRequiredError';
+}
 
 /** What signs for one address. */
 export interface AddressKey {
@@ -89,7 +91,7 @@ export async function resolveDeviceSeed(address?: string): Promise<string> {
     }
     await ensureSigner(); // without it nothing can be found, and a phrase would not help
   }
-  throw new Error(SEED_REQUIRED);
+  throw new SeedRequiredError();
 }
 
 /** Should that fail, it is found again next time. A wallet that was removed meanwhile must not get its key back. */

@@ -1,4 +1,5 @@
 // From "Combine" or "Add notes" to an outcome that the dialog can show. It does not need the dialog to stay.
+import { type Reason, reasonOf } from '../connection/walletdErrors';
 import '../i18n/en/app-send';
 import '../i18n/en/start';
 import '../i18n/en/status';
@@ -17,13 +18,13 @@ import {
 } from './consolidate';
 import { runExclusive } from './noteWork';
 import { paymentService } from './paymentService';
-import { LockedError, type Payer, spendingKey, WALLET_CHANGED_MID_SEND } from './spendingKey';
+import { LockedError, type Payer, spendingKey } from './spendingKey';
 
 export type NotesOutcome =
   | { end: 'done'; result: ConsolidationResult }
   /** The device has no key for the wallet, and what was typed is none. */
   | { end: 'locked'; message: string }
-  | { end: 'failed'; message: string };
+  | { end: 'failed'; message: string; reason?: Reason | undefined };
 
 interface ChangeOptions extends Pick<ConsolidationOptions, 'onStage' | 'onProgress' | 'maxRounds'> {
   payer: Payer;
@@ -40,8 +41,7 @@ export async function changeNotes(wanted: Wanted, options: ChangeOptions): Promi
     return { end: 'done', result: await change(wanted, options) };
   } catch (error) {
     if (error instanceof LockedError) return { end: 'locked', message: error.message };
-    const isOtherWallet = error instanceof Error && error.message === WALLET_CHANGED_MID_SEND;
-    return { end: 'failed', message: isOtherWallet ? t('send.walletChanged') : friendlyError(error) };
+    return { end: 'failed', message: friendlyError(error), reason: reasonOf(error) };
   }
 }
 

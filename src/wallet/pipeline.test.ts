@@ -72,6 +72,16 @@ test('a refusal before anything was sent leaves nothing to remember', async () =
   expect(requestIdFor(order()).retry).toBe(false);
 });
 
+test.for([
+  ['This wallet is merging its own notes.', 'noncustodial.finishingMerge'],
+  ['An earlier payment is still being prepared.', 'noncustodial.waitingPrevious'],
+] as const)('a payment waits after "%s"', async ([error, note]) => {
+  await control('trouble', { route: '/prepare', status: 409, body: { error } });
+  const notes: (string | undefined)[] = [];
+  await sendNoncustodial(order(), { service: ann.service(), onStage: (_, progress) => notes.push(progress.note) });
+  expect(notes).toContain(t(note));
+});
+
 test('a payment whose second delivery is refused went out, and is reported as sent', async () => {
   const refusal = { status: 409, body: { error: 'nullifier already claimed' } };
   await control('trouble', { route: '/submit', ...refusal, when: 'after' });

@@ -1,8 +1,9 @@
 // The key of the wallet that pays: the one on this device, or the one that the user types once.
 import { activeWalletToken } from '../connection/walletTokens';
 import { rememberWalletAccount } from '../custody/accounts';
-import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SEED_REQUIRED, storeFoundKey } from '../custody/deviceSeeds';
+import { isSeedText, resolveDeviceSeed, resolveKeyForAddress, SeedRequiredError, storeFoundKey } from '../custody/deviceSeeds';
 import { appLockShut } from '../custody/vault';
+import '../i18n/en/app-send';
 import '../i18n/en/start';
 import { friendlyError } from '../i18n/serverErrors';
 import { type MessageKey, t } from '../i18n/translate';
@@ -14,11 +15,17 @@ export interface Payer {
   network: Network;
 }
 
-export const WALLET_CHANGED_MID_SEND = 'wallet-changed-mid-send';
+export class WalletChangedError extends Error {
+  override readonly name = 'WalletChangedError';
+
+  constructor() {
+    super(t('send.walletChanged'));
+  }
+}
 
 /** Another tab may choose another wallet at any time. */
 export function checkWallet({ token }: Payer): void {
-  if (activeWalletToken() !== token) throw new Error(WALLET_CHANGED_MID_SEND);
+  if (activeWalletToken() !== token) throw new WalletChangedError();
 }
 
 /** The device has no key for the wallet, and what was typed is none. */
@@ -31,7 +38,7 @@ export async function spendingKey(payer: Payer, typedSeed: string, says: { neede
   try {
     return await resolveDeviceSeed(address);
   } catch (error) {
-    if (!(error instanceof Error) || error.message !== SEED_REQUIRED) throw error;
+    if (!(error instanceof SeedRequiredError)) throw error;
   }
   if (!isSeedText(typedSeed)) throw new LockedError(t(appLockShut() ? 'fingerprint.unlock' : says.needed));
   const key = await resolveKeyForAddress(typedSeed, address).catch((error: unknown) => {

@@ -1,6 +1,7 @@
 // The wallet service may first have to get ready before it can prepare a payment, or finish earlier work. These wait
 // for it, and tell how far it is.
 import type { WalletStatus } from '../connection/serviceRecords';
+import { reasonOf, WalletdError } from '../connection/walletdErrors';
 import '../i18n/en/app-send';
 import '../i18n/en/start';
 import { t } from '../i18n/translate';
@@ -118,17 +119,14 @@ export async function withWarmingWaits<Answer>(
   }
 }
 
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
-/** The service's words for what it finishes first. */
+/** What the service finishes first. */
 function earlierWorkIn(error: unknown): string | undefined {
-  const text = textOf(error);
-  if (/merging its own notes/i.test(text)) return t('noncustodial.finishingMerge');
-  return /still being prepared|still preparing other payments/i.test(text) ? t('noncustodial.waitingPrevious') : undefined;
+  const reason = reasonOf(error);
+  if (reason === 'merging') return t('noncustodial.finishingMerge');
+  return reason === 'preparing' ? t('noncustodial.waitingPrevious') : undefined;
 }
 
 /** It may be that the service was only warming up. */
 function isPassing(error: unknown): boolean {
-  const timedOut = typeof error === 'object' && error !== null && 'timedOut' in error && error.timedOut === true;
-  return timedOut || /timed out|still being prepared|spend index/i.test(textOf(error));
+  return error instanceof WalletdError && (error.timedOut === true || error.reason === 'warming' || error.reason === 'preparing');
 }

@@ -2,12 +2,11 @@
 import { type FormEvent, useState } from 'react';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { getWalletAccount, hasDeviceMnemonic } from '../../custody/accounts';
-import { isMnemonicSeed, recoverySecretFor, SEED_REQUIRED } from '../../custody/deviceSeeds';
+import { isMnemonicSeed, recoverySecretFor } from '../../custody/deviceSeeds';
 import { appLockEnabled, appLockKind, unlockAppLock } from '../../custody/vault';
 import '../../i18n/en/app-settings';
 import '../../i18n/en/app-wallet';
-import { friendlyError } from '../../i18n/serverErrors';
-import { t as translate, useT } from '../../i18n/translate';
+import { useT } from '../../i18n/translate';
 import { isDesktop } from '../../platform/platformKind';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
@@ -18,13 +17,14 @@ import { Words } from '../../ui/Words';
 import { CopyButton } from '../../ui/CopyButton';
 import { useHideWithPage } from '../../ui/useHideWithPage';
 import { DeviceSeedBackup } from './DeviceSeedBackup';
+import { keyFailure } from './keyFailure';
 
 /** `expectedAddress`: of the wallet whose secret is asked for. */
 export function RevealSeedCard({ expectedAddress }: { expectedAddress?: string | undefined }) {
   const t = useT();
   const [secret, setSecret] = useState('');
   const [asking, setAsking] = useState(false);
-  const { busy, error, run, refuse } = useTask(reasonOf);
+  const { busy, error, run, refuse } = useTask((failure) => keyFailure(failure, 'revealSeedCard.noKey'));
   useHideWithPage(secret, setSecret);
   const isPhrase = secret ? isMnemonicSeed(secret) : isPhraseOfDevice();
 
@@ -132,9 +132,4 @@ function Revealed({ secret, onHide }: { secret: string; onHide: () => void }) {
 
 function isPhraseOfDevice(): boolean {
   return hasDeviceMnemonic() && getWalletAccount(activeWalletToken() ?? 'default') !== undefined;
-}
-
-function reasonOf(failure: unknown): string {
-  const isMissing = failure instanceof Error && failure.message === SEED_REQUIRED;
-  return isMissing ? translate('revealSeedCard.noKey') : friendlyError(failure);
 }

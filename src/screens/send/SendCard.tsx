@@ -3,6 +3,7 @@ import { type FormEvent, Suspense, useEffect, useId, useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { serviceInUse } from '../../connection/serviceInUse';
+import { reasonOf } from '../../connection/walletdErrors';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { isAddress } from '../../custody/signer';
 import '../../i18n/en/app-send';
@@ -21,7 +22,6 @@ import { Sheet } from '../../ui/Sheet';
 import { useToast } from '../../ui/Toasts';
 import { forgetPayment, type PaymentUnderWay, type Review, type SendOutcome, sentAtOnce, usePayment } from '../../wallet/paymentUnderWay';
 import { goesOnInParts, startPayment } from '../../wallet/payments';
-import { isTooLarge, lacksFunds } from '../../wallet/pipeline';
 import { balanceCoinsOrLastKnown } from '../../wallet/statusAmounts';
 import { ConfirmKeys, MayHaveArrived, PartsNote, PaymentFacts, SentBefore } from './ConfirmPayment';
 import { SeedTextArea } from '../../ui/SeedTextArea';
@@ -97,7 +97,8 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   function learn(key: string, refusal?: unknown): void {
     if (refusal === undefined) return setTooLarge('');
     const isTooMuch = reviewed !== undefined && reviewed.order.amountSompi > view.most;
-    if (!isTooLarge(refusal) && !(isTooMuch && lacksFunds(refusal))) return;
+    const reason = reasonOf(refusal);
+    if (reason !== 'tooLarge' && !(isTooMuch && reason === 'lacksFunds')) return;
     setTooLarge(key);
     if (isTooMuch) setReview(undefined); // the form says what it lacks
   }

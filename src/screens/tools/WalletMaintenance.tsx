@@ -15,7 +15,6 @@ import { Notice } from '../../ui/Notice';
 import { Pair, Pairs } from '../../ui/Pairs';
 import { changeNotes, highestFee } from '../../wallet/changeNotes';
 import { spendableSompi } from '../../wallet/statusAmounts';
-import { isCustodialRefusal } from './custodial';
 
 interface WalletMaintenanceProps {
   status: WalletStatus | undefined;
@@ -44,7 +43,7 @@ export function WalletMaintenance({ status, onRefresh, busy, onBusy }: WalletMai
       const { inputs, txids } = outcome.result;
       say({ good: t('walletMaintenance.combined', { consolidated: inputs, remaining: Math.max(1, notes - inputs + txids.length) }) });
     } else {
-      say({ bad: isCustodialRefusal(outcome.message) ? t('walletMaintenance.custodial') : outcome.message });
+      say({ bad: outcome.end === 'failed' && outcome.reason === 'custodial' ? t('walletMaintenance.custodial') : outcome.message });
     }
     onRefresh();
   }
