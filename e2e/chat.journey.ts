@@ -94,6 +94,14 @@ test('two people talk in a room and in private', async ({ context, phone }) => {
   expect(await phone.evaluate(() => document.activeElement!.className)).toBe('chat-list'); // the keyboard goes on in the list
   await button(phone, 'Wallet').click();
   await chatKey(phone).filter({ hasText: 'global room' }).waitFor();
+
+  // Back means one step: to the conversations, to the room, to the wallet.
+  await desk.keyboard.press('Escape');
+  await desk.getByRole('button', { name: /Still there/ }).waitFor();
+  await desk.keyboard.press('Escape');
+  await note(desk, 'Yes, me').last().waitFor();
+  await desk.keyboard.press('Escape');
+  await desk.locator('.chat').waitFor({ state: 'detached' });
   await other.close();
 });
 

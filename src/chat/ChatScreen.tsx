@@ -78,6 +78,11 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   const personOf = (pubkey: string) => session.people.personOf(pubkey);
   const nameOf = (pubkey: string) => personOf(pubkey).name ?? t('chat.anon');
 
+  function back(): void {
+    if (view.kind === 'room') onClose();
+    else if (view.kind === 'dm') session.showDms();
+    else session.switchRoom(room);
+  }
   function toggleMute(pubkey: string): void {
     shut();
     toasts.show('good', t(session.people.toggleMute(pubkey) ? 'chat.toast.muted' : 'chat.toast.unmuted'));
@@ -110,12 +115,12 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
   }
 
   return (
-    <Modal className="chat" labelledBy={titleId} onClose={onClose} staysOnBack>
+    <Modal className="chat" labelledBy={titleId} onClose={onClose} onBack={back}>
       <h1 className="unseen" id={titleId}>
         {t('chat.roomAria')}
       </h1>
       <header className="chat-head">
-        <button type="button" className="pick chat-back" onClick={() => (view.kind === 'room' ? onClose() : back(session))}>
+        <button type="button" className="pick chat-back" onClick={back}>
           <Icon of={ChevronLeft} turns />
           <span>{t('chat.back')}</span>
         </button>
@@ -310,11 +315,6 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
         return opened satisfies never;
     }
   }
-}
-
-function back(session: ChatSession): void {
-  if (session.view.kind === 'dm') session.showDms();
-  else session.switchRoom(session.room);
 }
 
 const STATES: Record<ChatConnectionState, { tone: StatusTone; text: `chat.state.${ChatConnectionState}` }> = {

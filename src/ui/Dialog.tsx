@@ -10,8 +10,8 @@ interface DialogProps {
   describedBy?: string;
   keys?: ReactNode;
   onClose: () => void;
-  /** Escape and "back" don't close it. */
-  staysOnBack?: boolean;
+  /** What Escape and the phone's back key do instead of closing it. */
+  onBack?: () => void;
   children: ReactNode;
 }
 
@@ -25,7 +25,7 @@ export function Dialog(props: DialogProps) {
       labelledBy={titleId}
       describedBy={props.describedBy}
       onClose={props.onClose}
-      staysOnBack={props.staysOnBack}
+      onBack={props.onBack}
     >
       <h2 className="title" id={titleId}>
         {props.title}

@@ -12,6 +12,8 @@ interface SheetProps {
   subtitle?: ReactNode;
   closeLabel: string;
   onClose: () => void;
+  /** What Escape and the phone's back key do instead of closing it. */
+  onBack?: () => void;
   /** Something runs that must not be left. */
   locked?: boolean;
   /** What pressing will do, then the buttons. */
@@ -20,10 +22,10 @@ interface SheetProps {
 }
 
 /** Rises from below on a phone, stands at the end side where there is room. */
-export function Sheet({ scope, title, subtitle, closeLabel, onClose, locked = false, foot, children }: SheetProps) {
+export function Sheet({ scope, title, subtitle, closeLabel, onClose, onBack, locked = false, foot, children }: SheetProps) {
   const titleId = useId();
   return (
-    <Modal className="sheet" scope={scope} labelledBy={titleId} onClose={locked ? () => {} : onClose}>
+    <Modal className="sheet" scope={scope} labelledBy={titleId} onClose={locked ? () => {} : onClose} onBack={locked ? undefined : onBack}>
       <header className="sheet-head">
         <div>
           <h2 className="title" id={titleId}>

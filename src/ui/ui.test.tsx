@@ -7,12 +7,14 @@ import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
 import { ACCENTS, applyStoredAppearance, currentAccent, isWeakWebView, setAccent } from './appearance';
 import { copyText, readClipboardText } from '../platform/clipboard';
+import { BackButton } from './BackButton';
 import { Dialog } from './Dialog';
 import { useAnimatedNumber, useStickyFlag } from './displayHooks';
 import { TextField } from './Field';
 import { LanguageNotice } from './LanguagePicker';
 import { QrCode } from './QrCode';
 import { SettingsRow } from './Rows';
+import { Sheet } from './Sheet';
 import { Tab, Tabs } from './Tabs';
 import { ToastProvider, useToast } from './Toasts';
 
@@ -27,6 +29,12 @@ afterEach(() => {
 
 const press = (key: string, on: EventTarget = document.body) =>
   happen(() => on.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })));
+/** Whether anybody took it: else the phone leaves the app. */
+async function pressBackKey(): Promise<boolean> {
+  const back = new Event('vesh:back', { cancelable: true });
+  await happen(() => dispatchEvent(back));
+  return back.defaultPrevented;
+}
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find((one) => one.textContent === name || one.ariaLabel === name)!;
 const dialogs = () => Array.from(document.querySelectorAll('[role="dialog"] h2'), (title) => title.textContent);
@@ -65,14 +73,49 @@ describe('dialogs', () => {
     expect(dialogs()).toEqual(['First']);
     expect(document.activeElement).toBe(button('More'));
 
-    const back = new Event('vesh:back', { cancelable: true });
-    await happen(() => dispatchEvent(back));
-    expect([dialogs(), back.defaultPrevented, host.inert]).toEqual([[], true, false]);
+    expect([await pressBackKey(), dialogs(), host.inert]).toEqual([true, [], false]);
     expect(document.activeElement).toBe(button('Start'));
+    expect(await pressBackKey()).toBe(false);
+  });
 
-    const leave = new Event('vesh:back', { cancelable: true });
-    dispatchEvent(leave);
-    expect(leave.defaultPrevented).toBe(false);
+  test('stay open at the second press of the double click that opened them', async () => {
+    await renderPage(<TwoDialogs />);
+    await happen(() => button('Start').click());
+    const pressVeil = (detail: number) =>
+      happen(() => document.querySelector('.scrim')!.dispatchEvent(new MouseEvent('click', { detail, bubbles: true })));
+    await pressVeil(2);
+    expect(dialogs()).toEqual(['First']);
+    await pressVeil(1);
+    expect(dialogs()).toEqual([]);
+  });
+
+  test('may go back a step before they close, and the page below waits for its turn', async () => {
+    const steps: string[] = [];
+    const page = (busy: boolean, floating: boolean) => (
+      <>
+        {floating && (
+          <Sheet title="Review" closeLabel="Close" onClose={() => steps.push('close')} onBack={() => steps.push('form')} locked={busy}>
+            Facts
+          </Sheet>
+        )}
+        <BackButton disabled={busy} onClick={() => steps.push('page')}>
+          Back
+        </BackButton>
+      </>
+    );
+    const { rerender } = await renderPage(page(false, true));
+    const pressBoth = async () => {
+      await press('Escape');
+      const isTaken = await pressBackKey();
+      return [isTaken, ...steps.splice(0)];
+    };
+    expect(await pressBoth()).toEqual([true, 'form', 'form']);
+    await rerender(page(true, true));
+    expect(await pressBoth()).toEqual([true]);
+    await rerender(page(true, false));
+    expect(await pressBoth()).toEqual([true]);
+    await rerender(page(false, false));
+    expect(await pressBoth()).toEqual([true, 'page']);
   });
 
   test('that close together set the page free', async () => {

@@ -4,6 +4,7 @@ import { isSeedHex } from '../../custody/signer';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { Address } from '../../ui/Address';
+import { BackButton } from '../../ui/BackButton';
 import { Button } from '../../ui/Button';
 import { Choice } from '../../ui/Choice';
 import { Cover } from '../../ui/Cover';
@@ -130,7 +131,7 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
         <Button kind="primary" busy={busy} disabled={!isComplete} onClick={confirm}>
           {t('seedBackup.confirmOpen')}
         </Button>
-        <Button onClick={onBack}>{t('seedBackup.showAgain')}</Button>
+        <BackButton onClick={onBack}>{t('seedBackup.showAgain')}</BackButton>
       </section>
     </main>
   );

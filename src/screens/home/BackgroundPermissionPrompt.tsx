@@ -28,7 +28,7 @@ export function BackgroundPermissionPrompt() {
 
   if (view === 'closed') return null;
   return (
-    <Dialog scope="background-permission" title={t('backgroundPermission.title')} onClose={close} staysOnBack>
+    <Dialog scope="background-permission" title={t('backgroundPermission.title')} onClose={close} onBack={() => {}}>
       <p className="note">{t('backgroundPermission.body')}</p>
       {view === 'no screen' && (
         <p className="note" role="status">

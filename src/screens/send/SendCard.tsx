@@ -187,6 +187,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   return (
     <Sheet
       {...sheet}
+      onBack={back}
       title={t('send.confirmTitle')}
       foot={<ConfirmKeys key={`${inParts} ${ask !== undefined}`} {...keys} />}
     >

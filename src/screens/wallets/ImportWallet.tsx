@@ -5,6 +5,7 @@ import { isSeedText } from '../../custody/deviceSeeds';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { bringWalletBack } from '../../stores/newWallets';
+import { BackButton } from '../../ui/BackButton';
 import { Button } from '../../ui/Button';
 import { ErrorText, Hint } from '../../ui/Field';
 import { takeFocus } from '../../ui/takeFocus';
@@ -53,9 +54,9 @@ export function ImportWallet({ status, onBack, onImported }: ImportWalletProps) 
         <Button type="submit" kind="primary" busy={busy} disabled={!isSeedText(text)}>
           {t('onboard.import')}
         </Button>
-        <Button disabled={busy} onClick={onBack}>
+        <BackButton disabled={busy} onClick={onBack}>
           {t('onboard.back')}
-        </Button>
+        </BackButton>
       </form>
     </main>
   );

@@ -9,6 +9,7 @@ import { useT } from '../../i18n/translate';
 import { reloadWhenIdle } from '../../stores/engineBusy';
 import { addWatchOnlyWallet } from '../../stores/watchOnly';
 import { Address } from '../../ui/Address';
+import { BackButton } from '../../ui/BackButton';
 import { Button } from '../../ui/Button';
 import { ErrorText, Hint } from '../../ui/Field';
 import { LinkButton } from '../../ui/LinkButton';
@@ -127,9 +128,9 @@ function WatchInstead({ onBack }: { onBack: () => void }) {
         <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
           {t(busy ? 'recoverWallet.connecting' : 'recoverWallet.watchIt')}
         </Button>
-        <Button disabled={busy} onClick={onBack}>
+        <BackButton disabled={busy} onClick={onBack}>
           {t('recoverWallet.back')}
-        </Button>
+        </BackButton>
       </form>
     </main>
   );

@@ -10,6 +10,7 @@ import { isDesktop } from '../../platform/platformKind';
 import { restoreExtraAccounts } from '../../stores/accountWallets';
 import { bringWalletBack } from '../../stores/newWallets';
 import { restoringAccounts } from '../../stores/unrestoredAccounts';
+import { BackButton } from '../../ui/BackButton';
 import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
 import { ErrorText, Field, Hint, TextArea, TextField } from '../../ui/Field';
@@ -125,9 +126,9 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
         <Button type="submit" kind="primary" busy={busy} disabled={!backup.text.trim() || !passphrase}>
           {t('onboard.restoreWallet')}
         </Button>
-        <Button disabled={busy} onClick={onBack}>
+        <BackButton disabled={busy} onClick={onBack}>
           {t('onboard.back')}
-        </Button>
+        </BackButton>
       </form>
     </main>
   );

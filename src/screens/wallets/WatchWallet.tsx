@@ -4,6 +4,7 @@ import { useT } from '../../i18n/translate';
 import { reloadWhenIdle } from '../../stores/engineBusy';
 import { isViewKey } from '../../stores/links';
 import { addWatchOnlyWallet } from '../../stores/watchOnly';
+import { BackButton } from '../../ui/BackButton';
 import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
 import { Hint } from '../../ui/Field';
@@ -73,9 +74,9 @@ export function WatchWallet({ onBack }: { onBack: () => void }) {
         <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
           {t('onboard.watchThis')}
         </Button>
-        <Button disabled={busy} onClick={onBack}>
+        <BackButton disabled={busy} onClick={onBack}>
           {t('onboard.back')}
-        </Button>
+        </BackButton>
       </form>
       {scanning && (
         <Suspense fallback={<Opening />}>
