@@ -82,6 +82,43 @@ test('each dialog of the wallet', async ({ phone }) => {
   expect(await faults(phone)).toEqual([]);
 });
 
+test('the main pages and their top line share one edge at every width', async ({ desk }) => {
+  await desk.goto(browser);
+  await importWallet(desk);
+  await desk.evaluate(() => localStorage.setItem('vesh_chat_consent_v1', '1'));
+  const found: Record<number, Set<string>> = {};
+  const measure = async (widths: number[]) => {
+    for (const width of widths) {
+      await desk.setViewportSize({ width, height: 800 });
+      const edges = await desk.locator(':is(.topline, main.page, .chat-list):visible').evaluateAll((parts) =>
+        parts.flatMap((part) => {
+          const { left, right } = part.getBoundingClientRect();
+          const { paddingLeft, paddingRight } = getComputedStyle(part);
+          const start = `from ${left + parseFloat(paddingLeft)}`;
+          return part.matches('.narrow') ? start : [start, `to ${right - parseFloat(paddingRight)}`];
+        }),
+      );
+      found[width] = new Set([...(found[width] ?? []), ...edges]);
+    }
+  };
+  for (const path of ['settings', 'explore', 'services', '']) {
+    await desk.goto(`${browser}/#/${path}`);
+    await desk.locator(`[href="#/${path}"][aria-current="page"]`).waitFor();
+    await desk.locator('main.page:not(.opening):visible').waitFor();
+    await measure([1920, 1440, 1024, 768, 390]);
+  }
+  await desk.locator('[data-diag="chat"]').click();
+  await desk.locator('.chat-list').waitFor();
+  await measure([390, 768]); // in a wide window it has a column of its own
+  expect(found).toEqual({
+    390: new Set(['from 16', 'to 374']),
+    768: new Set(['from 80', 'to 688']),
+    1024: new Set(['from 240', 'to 992']),
+    1440: new Set(['from 240', 'to 1328']),
+    1920: new Set(['from 240', 'to 1328']),
+  });
+});
+
 test.for(['en', 'mirror'])('what a desktop runs, in the language %s', async (language, { phone }) => {
   await phone.setViewportSize({ width: 320, height: 640 });
   await phone.goto(desktop);
