@@ -102,12 +102,10 @@ async function open(answer: Answer): Promise<void> {
 
 /** What the user sees. */
 function screen(): string {
-  const { status, reachable, failure, recover, stalled } = loop.view();
-  if (reachable === undefined && !status) return 'connecting';
-  if (!reachable) return failure instanceof WalletdUnauthorizedError ? 'refused' : 'out of reach';
-  if (recover) return 'recovery';
-  if (!status?.has_wallet) return 'onboarding';
-  return stalled ? 'wallet, stalled' : 'wallet';
+  const view = loop.view();
+  if (view.state === 'gone') return view.failure instanceof WalletdUnauthorizedError ? 'refused' : 'out of reach';
+  const shown = { connecting: 'connecting', lost: 'recovery', none: 'onboarding', open: 'wallet' }[view.state];
+  return view.stale ? `${shown}, ${view.stale}` : shown;
 }
 
 function hide(hidden: boolean): void {
@@ -266,7 +264,7 @@ describe('a service that names an address of somebody else', () => {
     await clock.pass(4_000);
     expect(loop.view().status!.address).toBe(here.address);
     await clock.pass(1_000);
-    expect([screen(), loop.view().failure]).toEqual(['out of reach', expect.any(ForeignAddressError)]);
+    expect([screen(), loop.view()]).toEqual(['out of reach', expect.objectContaining({ failure: expect.any(ForeignAddressError) })]);
     expect(listWallets()).toMatchObject([{ address: here.address }]);
   });
 
@@ -336,20 +334,20 @@ test.for<[string, () => unknown, number]>([
 });
 
 test.for([
-  ['a service elsewhere is not to blame', BASE, ['wallet, stalled', true]],
-  ['a service on this device needs none', 'http://127.0.0.1:8501', ['out of reach', false]],
+  ['a service elsewhere is not to blame', BASE, 'wallet, offline'],
+  ['a service on this device needs none', 'http://127.0.0.1:8501', 'out of reach'],
 ] as const)('without a network %s', async ([, base, expected]) => {
   setWalletdBase(base);
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   await open(here);
   service.answer = 'down';
   await clock.pass(60_000);
-  expect([screen(), loop.view().offline]).toEqual(expected);
+  expect(screen()).toBe(expected);
   onLine.mockReturnValue(true);
   service.answer = here;
   window.dispatchEvent(new Event('online'));
   await clock.pass(0);
-  expect([screen(), loop.view().offline]).toEqual(['wallet', false]);
+  expect(screen()).toBe('wallet');
 });
 
 test('a hidden page asks twice a minute, and its failures do not count', async () => {

@@ -32,19 +32,19 @@ export const HIDDEN_POLL_MS = 30_000;
 const STALLED_FAILURES = 3;
 
 /** What the wallet's screen goes by. */
-export interface WalletView {
-  status: WalletStatus | undefined;
-  /** Undefined until anybody knows. */
-  reachable: boolean | undefined;
-  /** Why the service counts as gone. */
-  failure: Error | undefined;
-  /** Nobody has confirmed it yet, or not for a while: some failures in a row, not enough to give up. */
-  stalled: boolean;
-  /** The device itself has no network, which the service needs. */
-  offline: boolean;
-  /** The service has lost the wallet, and this device can't register it again by itself. */
-  recover: boolean;
-}
+export type WalletView =
+  /** Nobody has answered yet. */
+  | { state: 'connecting'; status?: undefined; stale: Stale | undefined }
+  /** The service is out of reach, or refuses the wallet. `status`: the last that was known. */
+  | { state: 'gone'; status: WalletStatus | undefined; stale?: undefined; failure: Error }
+  /** "lost": by the service, and this device can't register it again by itself. */
+  | { state: 'open' | 'none' | 'lost'; status: WalletStatus; stale: Stale | undefined };
+
+/**
+ * Why nobody can tell whether it is still so. "stalled": not confirmed yet, or not for a while, after some failures in a row
+ * that are not enough to give up. "offline": the device itself has no network, which the service needs.
+ */
+export type Stale = 'stalled' | 'offline';
 
 export class StatusLoop {
   #view: WalletView = firstView();
@@ -67,8 +67,8 @@ export class StatusLoop {
   #isForeign = false;
   /** It was told once whose wallet this is. */
   #corrected = false;
-  /** The user starts over rather than recover. */
-  #startsOver = false;
+  /** The service has lost the wallet for good: the user can recover it, or has started over. */
+  #lost: 'to recover' | 'left' | undefined;
 
   constructor(tellReceived: TellReceived) {
     this.#chores = new StatusChores(tellReceived);
@@ -92,8 +92,8 @@ export class StatusLoop {
 
   /** Closes the recovery screen for good, or until the wallet is back. */
   startOver(): void {
-    this.#startsOver = true;
-    this.#show({ recover: false });
+    this.#lost = 'left';
+    if (this.#view.state === 'lost') this.#show({ ...this.#view, state: 'none' });
   }
 
   readonly poll = async (): Promise<void> => {
@@ -173,16 +173,14 @@ export class StatusLoop {
     const { memory, shown, rewatch, recover } = judgeStatus(answer, status, this.#memory, facts, clock.now());
     this.#memory = memory;
     if (rewatch) void this.#watchAgain(walletToken);
-    if (answer.has_wallet) this.#startsOver = false;
+    if (answer.has_wallet) this.#lost = undefined;
+    else if (recover) this.#lost ??= 'to recover';
     if (isJudged) cacheStatus(answer);
     this.#failures = 0;
     this.#show({
+      state: this.#lost === 'to recover' ? 'lost' : shown.has_wallet ? 'open' : 'none',
       status: status && sameStatus(status, shown) ? status : shown,
-      reachable: true,
-      failure: undefined,
-      stalled: false,
-      offline: false,
-      recover: !answer.has_wallet && !this.#startsOver && (recover || this.#view.recover),
+      stale: undefined,
     });
     if (isJudged) this.#chores.do(answer, walletToken, isHidden);
   }
@@ -190,10 +188,9 @@ export class StatusLoop {
   #fail(error: unknown): void {
     notePollFailure(kindOf(error));
     if (document.hidden) return;
-    const offline = !navigator.onLine && isElsewhere();
-    if (offline) {
+    if (!navigator.onLine && isElsewhere()) {
       // Says nothing about the service, and asking for another one would not help.
-      this.#show({ offline, stalled: true });
+      this.#markStale('offline');
       return;
     }
     this.#failures += 1;
@@ -203,14 +200,17 @@ export class StatusLoop {
     if (isPhone && !isLenient && !isRestarting && this.#failures === STALLED_FAILURES) void this.#restartEngine();
 
     const unauthorized = error instanceof WalletdUnauthorizedError;
-    const isFirst = this.#view.status === undefined;
+    const { status, stale } = this.#view;
+    const isFirst = status === undefined;
     const tolerance = toleranceOf({ timedOut: hasFlag(error, 'timedOut'), unauthorized, isLenient, isRestarting, isFirst });
-    const isGone = this.#failures >= tolerance;
-    this.#show({
-      offline,
-      stalled: this.#view.stalled || (this.#failures >= STALLED_FAILURES && !isLenient && !isRestarting),
-      ...(isGone && { reachable: false, failure: error instanceof Error ? error : new Error(String(error)) }),
-    });
+    const isStalled = this.#failures >= STALLED_FAILURES && !isLenient && !isRestarting;
+    const failure = error instanceof Error ? error : new Error(String(error));
+    if (this.#failures >= tolerance) this.#show({ state: 'gone', status, failure });
+    else if (stale || isStalled) this.#markStale('stalled');
+  }
+
+  #markStale(stale: Stale): void {
+    if (this.#view.state !== 'gone') this.#show({ ...this.#view, stale });
   }
 
   /** The service has forgotten the wallet: tells it the viewing key again. */
@@ -260,10 +260,9 @@ export class StatusLoop {
   }
 
   /** An idle wallet gives no new view, so nothing is drawn again. */
-  #show(changes: Partial<WalletView>): void {
-    const next = { ...this.#view, ...changes };
-    const names = Object.keys(next) as (keyof WalletView)[];
-    if (names.every((name) => next[name] === this.#view[name])) return;
+  #show(next: WalletView): void {
+    const before: Record<string, unknown> = this.#view;
+    if (Object.entries(next).every(([name, value]) => before[name] === value)) return;
     this.#view = next;
     for (const listener of this.#listeners) listener();
   }
@@ -282,10 +281,10 @@ export async function askAhead(): Promise<void> {
 
 function firstView(): WalletView {
   const cached = cachedStatus();
-  const status = cached ?? answerAhead ?? undefined;
+  const ahead = answerAhead;
   answerAhead = null;
-  const reachable = status ? true : undefined;
-  return { status, reachable, failure: undefined, stalled: cached !== undefined, offline: false, recover: false };
+  if (cached) return { state: 'open', status: cached, stale: 'stalled' };
+  return ahead ? { state: 'none', status: ahead, stale: undefined } : { state: 'connecting', stale: undefined };
 }
 
 /** One that runs on this device needs no network to answer. */

@@ -1,6 +1,7 @@
 // The wallet: what its service says decides which screen stands here.
 import { Suspense, useCallback, useEffect, useState } from 'react';
 import { embeddedChosen } from '../../connection/phoneServiceSettings';
+import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { adoptDeviceMnemonic } from '../../custody/accounts';
 import { getDeviceSeed, seedMatchesAddress } from '../../custody/deviceSeeds';
@@ -31,9 +32,10 @@ import { useWalletView } from '../../wallet/useWalletView';
 import { useBackupPrompt } from '../backup/backupPrompt';
 import { ConnectionButton } from '../connect/ConnectionButton';
 import { Onboarding } from '../wallets/Onboarding';
+import { follow, openedAt, SETTINGS } from './opened';
 import { WalletBar } from './WalletBar';
 import { TopLineNotices, WalletNotices } from './WalletNotices';
-import { isToolsLink, type WalletTab, walletTabOf } from './walletTabs';
+import { type WalletTab, walletTabOf } from './walletTabs';
 
 export const Dashboard = later(async () => (await import('./Dashboard')).Dashboard);
 const SendCard = later(async () => (await import('../send/SendCard')).SendCard);
@@ -60,65 +62,41 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const t = useT();
   const toasts = useToast();
   const { view, loop } = useWalletView(useTellReceived());
-  const { status, reachable } = view;
   const txs = useLocalTxs();
   const backup = useBackupPrompt();
-  const [tab, setTab] = useState<WalletTab>(walletTabOf(routeTab) ?? 'history');
-  const [justSent, setJustSent] = useState<string>();
   const [isNew, setNew] = useState(false);
   const isOnPhone = useStored(embeddedChosen);
-  /** Each order has a form of its own; `to` is what it starts from. */
-  const [order, setOrder] = useState<{ id: number; to?: string | undefined }>({ id: 0 });
-
   const payment = usePayment(activeWalletToken());
   const sent = payment && sentAtOnce(payment);
-  const asked = settings ? undefined : walletTabOf(routeTab);
-  // Whoever comes back to a payment sees how it goes, and what became of it, whatever link led here.
-  const wanted = payment && !sent ? 'send' : engineBusy() ? undefined : asked;
-  if (wanted && wanted !== tab) setTab(wanted);
-  const [lastRoute, setLastRoute] = useState<string | null>(null);
-  if (routeTab !== lastRoute) {
-    setLastRoute(routeTab);
-    if (isToolsLink(routeTab) && !engineBusy()) setTab('tools');
-  }
-  // "Back" leaves a sheet too, and who comes back from the settings wants the wallet, not the tools that they led to.
-  const [wasInSettings, setInSettings] = useState(settings);
-  if (settings !== wasInSettings) {
-    setInSettings(settings);
-    if (settings && !engineBusy()) setTab('history');
-  }
+
+  const place = settings ? SETTINGS : routeTab;
+  const [before, setOpened] = useState(() => openedAt(place));
+  const opened = follow(before, { place, payment, isBusy: engineBusy() });
+  if (opened !== before) setOpened(opened);
+  const { tab, order, justSent } = opened;
+  const asked = walletTabOf(place);
   useEffect(() => {
     if (asked) onClearRoute();
   }, [asked, onClearRoute]);
   useScreenName(`wallet.${settings ? 'settings' : tab}`);
   useEffect(installClickHaptics, []);
-  const isKnown = reachable !== undefined;
+  const isKnown = view.state !== 'connecting';
   useEffect(() => {
     if (isKnown) void loadScreensAhead();
   }, [isKnown]);
   useEffect(() => void refreshBackgroundSync(), []);
   useAnotherTabsWallet();
-  usePhraseOfDevice(status?.address);
+  usePhraseOfDevice(view.status?.address);
 
   const show = (next: WalletTab) => {
-    setTab(next);
+    setOpened((now) => ({ ...now, tab: next, justSent: next === 'history' ? now.justSent : undefined }));
     if (tab === 'tools' && next !== tab) onClearRoute(); // the tool's name there would open it again after a reload
-    if (next !== 'history') setJustSent(undefined);
   };
   const sendTo = useCallback((to?: string) => {
     if (isWatchOnlyWallet()) return toasts.show('info', t('app.viewOnly'), t('app.viewOnlyDetail'));
-    setJustSent(undefined);
-    setOrder(({ id }) => ({ id: id + 1, to }));
-    setTab('send');
+    setOpened((now) => ({ ...now, tab: 'send', order: { id: now.order.id + 1, to }, justSent: undefined }));
   }, [toasts, t]);
   usePaymentLinks(sendTo, tab, payment);
-  // One that went well leads to the history.
-  const [shownSent, setShownSent] = useState<typeof sent>();
-  if (sent && sent !== shownSent) {
-    setShownSent(sent);
-    setJustSent(sent[0]?.txid);
-    setTab('history');
-  }
   useEffect(() => {
     if (!sent) return;
     forgetPayment(activeWalletToken());
@@ -126,9 +104,10 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
     void loop.poll();
   }, [sent, loop]);
 
-  const hasWallet = reachable === true && status?.has_wallet === true;
-  const isOpen = hasWallet && !backup.prompt;
-  const close = () => !engineBusy() && setTab('history');
+  const hasWallet = view.status?.has_wallet;
+  const connecting = <Connecting offline={view.stale === 'offline'} />;
+  const close = () => !engineBusy() && show('history');
+  const refresh = () => void loop.poll();
 
   /** A new wallet opens with its balance, also when it was added in the settings. */
   function openNew(): void {
@@ -146,56 +125,75 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   }
 
   function body() {
-    if (reachable === undefined && !status) return <Connecting offline={view.offline} />;
-    if (!reachable) return <WalletdSetup failure={view.failure} />;
-    if (backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
-    if (view.recover) return <RecoverWallet onRecovered={() => void loop.poll()} onStartOver={startOver} />;
-    // Made just now, and the service has not been asked since.
-    if (!status?.has_wallet && isNew) return <Connecting offline={view.offline} />;
-    if (!status?.has_wallet) return <Onboarding status={status} onImported={openNew} />;
-    if (settings) {
-      return (
-        <main className="page narrow">
-          <h1 className="unseen">{t('app.settingsAria')}</h1>
-          <div className="helpers">
-            <LinkButton onClick={onClearRoute}>{t('app.backToWallet')}</LinkButton>
-          </div>
-          <SettingsPane status={status} />
-        </main>
-      );
+    const isAnswered = view.state !== 'connecting' && view.state !== 'gone';
+    if (isAnswered && backup.prompt) return <SeedBackup {...backup.prompt} onDone={backedUp} />;
+    switch (view.state) {
+      case 'connecting':
+        return connecting;
+      case 'gone':
+        return <WalletdSetup failure={view.failure} />;
+      case 'lost':
+        return <RecoverWallet onRecovered={refresh} onStartOver={startOver} />;
+      case 'none':
+        // Made just now, and the service has not been asked since.
+        return isNew ? connecting : <Onboarding status={view.status} onImported={openNew} />;
+      case 'open': {
+        const { status, stale } = view;
+        if (settings) return <SettingsPage status={status} onBack={onClearRoute} />;
+        const props = { isNew, status, stale, txs, tab, justSent };
+        return <Dashboard {...props} onTab={show} onSendAnother={sendTo} onRefresh={refresh} />;
+      }
+      default:
+        return view satisfies never;
     }
-    const rest = { txs, tab, justSent, stalled: view.stalled, offline: view.offline, onTab: show, onSendAnother: sendTo, onRefresh: () => void loop.poll() };
-    return <Dashboard isNew={isNew} status={status} {...rest} />;
+  }
+
+  function sheet() {
+    if (view.state !== 'open' || backup.prompt) return null;
+    const { status } = view;
+    if (tab === 'receive') return <ReceiveCard status={status} onClose={close} />;
+    if (tab !== 'send' || isWatchOnlyWallet()) return null;
+    return (
+      <SendCard
+        key={order.id}
+        status={status}
+        outflow={balanceOf(status, txs).outflow}
+        prefillTo={order.to}
+        onPrefillConsumed={() => setOpened((now) => ({ ...now, order: { id: now.order.id } }))}
+        onClose={close}
+      />
+    );
   }
 
   return (
     <>
       <TopLine start={<WalletBar />}>
         <TopLineNotices />
-        {status?.has_wallet && <ConnectionButton />}
+        {hasWallet && <ConnectionButton />}
         <LanguageButton compact />
       </TopLine>
-      {status?.has_wallet && <LanguageNotice />}
-      <WalletNotices hasWallet={status?.has_wallet} />
-      <Suspense fallback={<Connecting offline={view.offline} />}>{body()}</Suspense>
+      {hasWallet && <LanguageNotice />}
+      <WalletNotices hasWallet={hasWallet} />
+      <Suspense fallback={connecting}>{body()}</Suspense>
       <Suspense>
-        {status?.has_wallet && <PreviousWalletPinger />}
+        {hasWallet && <PreviousWalletPinger />}
         {isOnPhone && <BackgroundPermissionPrompt />}
       </Suspense>
-      <Suspense fallback={<Opening />}>
-        {isOpen && tab === 'receive' && <ReceiveCard status={status} onClose={close} />}
-        {isOpen && tab === 'send' && !isWatchOnlyWallet() && (
-          <SendCard
-            key={order.id}
-            status={status}
-            outflow={balanceOf(status, txs).outflow}
-            prefillTo={order.to}
-            onPrefillConsumed={() => setOrder(({ id }) => ({ id }))}
-            onClose={close}
-          />
-        )}
-      </Suspense>
+      <Suspense fallback={<Opening />}>{sheet()}</Suspense>
     </>
+  );
+}
+
+function SettingsPage({ status, onBack }: { status: WalletStatus; onBack: () => void }) {
+  const t = useT();
+  return (
+    <main className="page narrow">
+      <h1 className="unseen">{t('app.settingsAria')}</h1>
+      <div className="helpers">
+        <LinkButton onClick={onBack}>{t('app.backToWallet')}</LinkButton>
+      </div>
+      <SettingsPane status={status} />
+    </main>
   );
 }
 

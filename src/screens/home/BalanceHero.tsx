@@ -28,6 +28,7 @@ import { looksLikeProgress, presentStatus, scanFraction, type StatusPresentation
 import { formatUsd, usePrice } from '../../wallet/price';
 import { useSyncEta } from '../../wallet/scanEta';
 import { pendingChangeCoins, pendingInCoins } from '../../wallet/statusAmounts';
+import type { Stale } from '../../wallet/statusLoop';
 import { ScanTrouble } from './ScanTrouble';
 
 const NOTICE_MS = 10_000;
@@ -36,14 +37,11 @@ interface BalanceHeroProps {
   status: WalletStatus;
   /** Sent from this device. */
   txs: readonly LocalTx[];
-  /** The service has not answered for a few seconds. */
-  stalled: boolean;
-  /** The device has no network. */
-  offline: boolean;
+  stale: Stale | undefined;
   onManageNotes?: (() => void) | undefined;
 }
 
-export function BalanceHero({ status, txs, stalled, offline, onManageNotes }: BalanceHeroProps) {
+export function BalanceHero({ status, txs, stale, onManageNotes }: BalanceHeroProps) {
   const lastKnown = loadLastKnown();
   const warming = useStickyFlag(status.warming === true, 6_000);
   const warmingSeconds = useElapsedSeconds(warming);
@@ -59,11 +57,11 @@ export function BalanceHero({ status, txs, stalled, offline, onManageNotes }: Ba
       warmingSeconds,
     }),
   );
-  const props = { status, shown, offline, lastKnown: lastKnown?.balanceTv };
+  const props = { status, shown, offline: stale === 'offline', lastKnown: lastKnown?.balanceTv };
   return isRebuilding(status, lastKnown) ? (
     <Rebuilding {...props} />
   ) : (
-    <Known {...props} txs={txs} stalled={stalled} etaSeconds={etaSeconds} onManageNotes={onManageNotes} />
+    <Known {...props} txs={txs} stalled={stale !== undefined} etaSeconds={etaSeconds} onManageNotes={onManageNotes} />
   );
 }
 

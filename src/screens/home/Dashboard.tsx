@@ -15,6 +15,7 @@ import { Opening } from '../../ui/Opening';
 import { takeFocus } from '../../ui/takeFocus';
 import { canSpendNow } from '../../wallet/presentStatus';
 import { pendingInCoins, pendingOutCoins } from '../../wallet/statusAmounts';
+import type { Stale } from '../../wallet/statusLoop';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from '../history/HistoryList';
 import { usePanes, WalletPanes } from './WalletPanes';
@@ -33,8 +34,7 @@ interface DashboardProps {
   isNew: boolean;
   status: WalletStatus;
   txs: readonly LocalTx[];
-  stalled: boolean;
-  offline: boolean;
+  stale: Stale | undefined;
   tab: WalletTab;
   onTab: (tab: WalletTab) => void;
   /** The first transaction of the last payment. */
@@ -44,7 +44,7 @@ interface DashboardProps {
   onRefresh: () => void;
 }
 
-export function Dashboard({ isNew, status, txs, stalled, offline, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
+export function Dashboard({ isNew, status, txs, stale, tab, onTab, justSent, onSendAnother, onRefresh }: DashboardProps) {
   const t = useT();
   const isViewOnly = isWatchOnlyWallet();
   const canSend = canSpendNow({ online: true, network: status.network, synced: status.synced === true, spendReady: status.spend_ready });
@@ -57,13 +57,7 @@ export function Dashboard({ isNew, status, txs, stalled, offline, tab, onTab, ju
         {t('app.overviewAria')}
       </h1>
       <section className="stack split" hidden={panes.isAlone} aria-label={t('app.overviewAria')}>
-        <BalanceHero
-          status={status}
-          txs={txs}
-          stalled={stalled}
-          offline={offline}
-          onManageNotes={canManage ? () => setManaging(true) : undefined}
-        />
+        <BalanceHero status={status} txs={txs} stale={stale} onManageNotes={canManage ? () => setManaging(true) : undefined} />
         <div className="keys doing">
           <Button aria-label={t('app.receiveAria')} onClick={() => onTab('receive')}>
             {t('app.receive')}
