@@ -99,14 +99,18 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
       return engine;
     }
 
-    /** Goes on where a wallet service's scan has ended. It is believed only what the node's tree confirms. */
+    /**
+     * Goes on where a wallet service's scan has ended. The node's tree confirms where that was; which notes and payments
+     * there are is the service's word.
+     */
     static adopt_receipt(fvkHex: string, receipt: Bytes, treeJson: string, birthday: bigint): Engine {
       const stored = openState(fvkHex, receipt);
       if (birthday > 0n && stored.birthday > birthday) throw new Error('This scan receipt begins after the birthday of the wallet.');
       if (!sameTree(stored.tree, JSON.parse(treeJson) as TreeRecord)) {
         throw new Error('This scan receipt does not match the chain.');
       }
-      const engine = Engine.#from(fvkHex, stored, birthday);
+      const rows = stored.rows.map((row): StoredRow => ({ ...row, fromService: true }));
+      const engine = Engine.#from(fvkHex, { ...stored, rows }, birthday);
       // Payments take their time limit from it.
       engine.#time = stored.time;
       return engine;
