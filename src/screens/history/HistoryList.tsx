@@ -1,6 +1,5 @@
 import Check from 'lucide-react/icons/check';
 import { memo, Suspense, useMemo, useState } from 'react';
-import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
 import '../../i18n/en/status';
 import { RichText } from '../../i18n/RichText';
@@ -98,7 +97,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
             <p role="status">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
           </Empty>
         )}
-        {isWhole && !recovering && serviceInUse() !== 'browser' && (
+        {isWhole && !recovering && (
           <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} foundNothing onStarted={startRecovery} />
         )}
       </div>
