@@ -79,14 +79,13 @@ function installChromium() {
 }
 
 /**
- * The local network's key pair, once for each checkout. The verifier keeps the secret; the app is built with the
- * public half.
+ * The local network's key pair, once for each checkout. The verifier keeps the secret; the app is built with the public
+ * half, but only for this network: elsewhere nobody could spend what comes in.
  */
 function makeNetworkKey() {
   const secretFile = '.localnet/network-key';
-  const settingsFile = '.env.local';
-  const settings = existsSync(settingsFile) ? readFileSync(settingsFile, 'utf8') : '';
-  if (existsSync(secretFile) && settings.includes('VITE_NETWORK_KEY=')) return;
+  const settingsFile = '.env.localnet.local';
+  if (existsSync(secretFile) && existsSync(settingsFile)) return;
 
   mkdirSync('.localnet', { recursive: true });
   if (!existsSync(secretFile)) writeFileSync(secretFile, randomBytes(32).toString('hex'), { mode: 0o600 });
@@ -94,8 +93,13 @@ function makeNetworkKey() {
   const pkcs8 = Buffer.concat([Buffer.from('302e020100300506032b657004220420', 'hex'), seed]); // RFC 8410
   const publicKey = createPublicKey(createPrivateKey({ key: pkcs8, format: 'der', type: 'pkcs8' }));
   const publicHex = publicKey.export({ format: 'der', type: 'spki' }).subarray(-32).toString('hex');
-  const others = settings.split('\n').filter((line) => line && !line.startsWith('VITE_NETWORK_KEY='));
-  writeFileSync(settingsFile, [...others, `VITE_NETWORK_KEY=${publicHex}`, ''].join('\n'));
+  const setting = `VITE_NETWORK_KEY=${publicHex}`;
+  writeFileSync(settingsFile, `${setting}\n`);
+
+  // Earlier versions wrote it where every build reads it.
+  const everywhere = '.env.local';
+  const lines = existsSync(everywhere) ? readFileSync(everywhere, 'utf8').split('\n') : [];
+  if (lines.includes(setting)) writeFileSync(everywhere, lines.filter((line) => line !== setting).join('\n'));
 }
 
 /** Runs a program to its end, and ends this one with it when it fails. A last object holds environment variables. */
