@@ -40,6 +40,8 @@ export class Checkpoints {
   readonly #id: string;
   readonly #life: Promise<string | undefined>;
   #isSaver = false;
+  /** Lets the next tab save. */
+  #giveWay = () => {};
   #last: Promise<unknown> = Promise.resolve();
 
   constructor(id: string, address: string, signal: AbortSignal) {
@@ -64,7 +66,13 @@ export class Checkpoints {
 
   /** Each tab scans for itself, and the first one saves. */
   async #waitForTurn(signal: AbortSignal): Promise<void> {
-    const untilEnd = new Promise<void>((end) => signal.addEventListener('abort', () => end()));
+    const untilEnd = new Promise<void>((end) => {
+      signal.addEventListener('abort', () => end());
+      this.#giveWay = () => {
+        this.#isSaver = false;
+        end();
+      };
+    });
     const { locks } = globalThis.navigator ?? {};
     const save = () => {
       this.#isSaver = true;
@@ -101,13 +109,15 @@ export class Checkpoints {
   async #put(key: string, value: Bytes | string): Promise<boolean> {
     try {
       const life = await this.#life;
-      await withStore('readwrite', (store) => {
+      const current = await withStore('readwrite', (store) => {
         const asked = store.get(lifeKey(this.#id));
         asked.onsuccess = () => {
           if (asked.result === life) store.put(value, key);
         };
         return asked;
       });
+      // Forgotten meanwhile: whoever has begun anew saves from now on.
+      if (current !== life) this.#giveWay();
       return life !== undefined;
     } catch {
       return false;
