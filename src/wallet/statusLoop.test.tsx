@@ -14,6 +14,7 @@ import { deriveFast } from '../custody/testStorage';
 import { enableAppLock, lockAppLock, unlockAppLock } from '../custody/vault';
 import { replaceClock } from '../platform/clock';
 import { pageLocks, replaceLocks } from '../platform/lock';
+import { getStored, setStored } from '../platform/storage';
 import { TestClock } from '../platform/testClock';
 import { setEngineBusy } from '../stores/engineBusy';
 import { saveLastFinalBalance } from '../stores/localReceipts';
@@ -258,14 +259,16 @@ describe('a service that names an address of somebody else', () => {
     lie = { ...here, address: await addressFromSeed(THIEF, 'mainnet') };
   });
 
-  test('is not shown', async () => {
+  test('is not shown, and the next one hears nothing of what it has read', async () => {
     await open(here);
+    setStored('vesh_scan_receipt_v1', JSON.stringify({ address: here.address, receipt: 'ab', at: clock.now(), from: walletdBase() }));
     service.answer = lie;
     await clock.pass(4_000);
     expect(loop.view().status!.address).toBe(here.address);
     await clock.pass(1_000);
     expect([screen(), loop.view()]).toEqual(['out of reach', expect.objectContaining({ failure: expect.any(ForeignAddressError) })]);
     expect(listWallets()).toMatchObject([{ address: here.address }]);
+    expect(getStored('vesh_scan_receipt_v1')).toBeUndefined();
   });
 
   test('is not shown either when it says that there is no wallet', async () => {

@@ -21,6 +21,7 @@ import { addScanSample, notePollFailure, recordSyncProgress } from '../platform/
 import { engineBusy } from '../stores/engineBusy';
 import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChosen } from '../connection/phoneServiceSettings';
+import { distrustReceipts } from '../stores/scanReceipt';
 import { loadLocalTxs, pendingSpentTotal } from '../stores/sentLog';
 import { loadViewKey } from '../stores/watchOnly';
 import { healAddress, isOwnAddress } from './ownAddress';
@@ -154,6 +155,7 @@ export class StatusLoop {
       return;
     }
     this.#isForeign = true;
+    distrustReceipts();
     // An import that broke off may have left it with another wallet's key.
     if (!this.#corrected) void this.#watchAgain(walletToken);
     this.#corrected = true;
