@@ -292,7 +292,7 @@ test('nor does one that names what the clock of the device allows, when the expl
   const { tip } = await control('blocks', { count: 1 });
   await control('trouble', { route: '/status', body: { daa_score: tip + 9_000 } });
   await createWalletHere('mainnet');
-  expect(earliestBirthday()).toBeLessThan(tip + 5_000);
+  expect(earliestBirthday()).toBeLessThan(tip - 10); // what is paid at once may land in any block that can be taken back
 
   createWallet();
   await control('trouble', { route: '/info/blockdag', body: { virtualDaaScore: 'soon' } });
