@@ -40,6 +40,8 @@ export class Checkpoints {
   readonly #id: string;
   readonly #life: Promise<string | undefined>;
   #isSaver = false;
+  /** What another tab's turn has kept from being saved. */
+  #held: Engine | undefined;
   /** Lets the next tab save. */
   #giveWay = () => {};
   #last: Promise<unknown> = Promise.resolve();
@@ -76,6 +78,8 @@ export class Checkpoints {
     const { locks } = globalThis.navigator ?? {};
     const save = () => {
       this.#isSaver = true;
+      if (this.#held) void this.save(this.#held);
+      this.#held = undefined;
       return untilEnd;
     };
     // Pages without https have no locks: there, the last one to save wins.
@@ -94,7 +98,11 @@ export class Checkpoints {
   /** False when the browser refuses, as private windows and full disks do. */
   save(engine: Engine): Promise<boolean> {
     // One after the other: a payment must not be forgotten by a scan that began to save before it.
-    const saved = this.#last.then(() => !this.#isSaver || this.#put(this.#id, engine.checkpoint()));
+    const saved = this.#last.then(() => {
+      if (this.#isSaver) return this.#put(this.#id, engine.checkpoint());
+      this.#held = engine;
+      return true;
+    });
     this.#last = saved;
     return saved;
   }
