@@ -66,13 +66,13 @@ test('made, paid, closed in the middle of a payment, and found again elsewhere',
   await button(again, 'Prove payment').click();
   await button(again, 'Create proof').click();
   const proof = await again.getByRole('textbox', { name: 'Prove this payment' }).inputValue();
-  expect(asked).toEqual([]);
   await again.reload();
   await again.goto(`${browser}/#/?tab=tools`);
   await again.getByRole('tab', { name: 'Verify a payment' }).click();
   await again.getByRole('textbox', { name: 'Verify a payment' }).fill(proof);
   await button(again, 'Verify').click();
   await again.getByText('Valid: 2.5 VESH').waitFor();
+  expect(asked).toEqual([]);
 
   // Whoever has left the tools finds the wallet when the page loads anew.
   await again.getByRole('tab', { name: 'History' }).click();
