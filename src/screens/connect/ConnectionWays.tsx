@@ -80,6 +80,7 @@ export function ConnectionWays({ texts, nameOf, limit, onDone }: ConnectionWaysP
       <Rows>
         {embeddedAvailable() && (
           <RunOnPhoneOption
+            startsAtOnce={onDone !== undefined}
             tag={tagOf('phone', texts.phone)}
             active={inUse && inUse === 'phone'}
             busy={busy}
