@@ -1,10 +1,12 @@
 // Whether the wallet runs in this browser. The first page loads this much; the rest comes when the wallet is first asked.
 import type { BrowserWallet } from '../../connection/browserWallet';
+import '../../i18n/en/start';
+import { t } from '../../i18n/translate';
 import { ageMs, clock } from '../../platform/clock';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { isOpenNetwork } from '../../platform/privacyMode';
 import { settings } from '../../platform/settings';
-import { getStored, onStoredChange, setStored, storeOrRemove } from '../../platform/storage';
+import { getStored, isRefused, onStoredChange, removeStored, setStored, storeOrRemove } from '../../platform/storage';
 import { engineIdle } from '../../stores/engineBusy';
 import type { Driver } from './driver';
 import type { PaymentPlace } from './proofs';
@@ -43,6 +45,10 @@ export const walletInBrowser: BrowserWallet = {
   canRun,
   async setOn(on) {
     storeOrRemove(ON_KEY, on && '1');
+    if (isRefused(ON_KEY)) {
+      removeStored(ON_KEY);
+      throw new Error(t('serverError.browserStorage')); // the next page would know nothing of it
+    }
     await shareMemory(on);
   },
   stop: () => driver?.stop(),
