@@ -4,11 +4,14 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../../localnet/shell/page';
 import { testNetwork } from '../../localnet/testNetwork';
+import { TestWallet } from '../../localnet/testWallet';
 import { type BrowserWallet, plugBrowserWallet } from '../connection/browserWallet';
+import { walletdApi } from '../connection/endpoints';
 import { embeddedTor } from '../connection/phoneServiceSettings';
 import { serviceInUse } from '../connection/serviceInUse';
+import { cacheStatus } from '../connection/statusCache';
 import { setWalletdBase, setWalletdBearer, walletdBase, walletdBearer } from '../connection/walletdBase';
-import { activeWalletToken } from '../connection/walletTokens';
+import { activeWalletToken, setActiveWalletToken } from '../connection/walletTokens';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { phonePlugin } from '../platform/phoneShell';
 import { settings } from '../platform/settings';
@@ -35,6 +38,23 @@ test('the wallet that runs in this browser ends when another service is chosen',
   expect(serviceInUse()).toBe('browser');
   await changeService({ to: 'public' });
   expect([serviceInUse(), walletdBearer(), wallet.stop.mock.calls.length, reload.mock.calls.length]).toEqual(['public', '', 1, 1]);
+});
+
+test('"Anonymous sends" goes along with the wallet', async () => {
+  const friend = new TestWallet(service.href);
+  setActiveWalletToken(friend.token);
+  const move = async (isPrivate: boolean) => {
+    setWalletdBase('https://before.example');
+    cacheStatus({ has_wallet: true, address: friend.address, private_sends: isPrivate });
+    await changeService({ to: 'public' });
+  };
+  await move(true);
+  await walletdApi.watch(friend.fvk); // it had never heard of the wallet
+  expect(await friend.status()).toMatchObject({ private_sends: true });
+  await move(false);
+  expect(await friend.status()).toMatchObject({ private_sends: false });
+  await move(true);
+  expect(await friend.status()).toMatchObject({ private_sends: true });
 });
 
 describe('on a phone', () => {
