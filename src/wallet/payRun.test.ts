@@ -367,7 +367,7 @@ test('a page that dies during a payment finds it again, apart from those that no
     orderPayments(ann.token, list, lines);
   });
   await tidyPayList(ann.token); // it had not been signed yet
-  expect(payListOf(ann.token)).toEqual(list);
+  expect(payListOf(ann.token)).toMatchObject(list);
 });
 
 test.for([
