@@ -1,5 +1,4 @@
 // How a note is read before it is drawn: its direction, its links, its time. Strangers have written it.
-
 import { withoutMarks } from '../stores/paymentText';
 
 export const TEXT_SHOW_MAX = 4_000;

@@ -116,6 +116,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   }
   function pay(): void {
     if (!review) return;
+    saveSendDraft(token, form); // should the page die meanwhile, the form has it again
     void startPayment(review, {
       feeLimit: fee.limit,
       preTv: balanceCoinsOrLastKnown(status),
