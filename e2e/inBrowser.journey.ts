@@ -137,8 +137,6 @@ test('a wallet that can only be watched stays with its service', async ({ phone 
   await button(phone, 'Watch this wallet').click();
   await balance(phone, '100');
   await phone.getByRole('button', { name: /^Connection:/ }).click();
-  await phone.getByRole('button', { name: 'Run in this browser' }).click();
-  await phone.getByText('Not available while the wallet runs in this browser').waitFor();
-  await button(phone, 'Close').click();
-  await button(phone, 'Connection: Public service').waitFor();
+  await phone.getByRole('button', { name: /^Add my own wallet service/ }).waitFor();
+  expect(await phone.getByRole('button', { name: 'Run in this browser' }).count()).toBe(0);
 });

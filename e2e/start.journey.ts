@@ -118,7 +118,6 @@ test.for([
   await phone.evaluate(() => localStorage.setItem('wallet_token', 'ab'.repeat(16)));
   await phone.reload();
   await shows(phone, 'Set up your wallet');
-  await phone.getByRole('button', { name: 'Run on this phone' }).click();
   await phone.getByRole('button', { name: 'Start on this phone' }).click();
   await shows(phone, 'Welcome');
   expect(await phone.evaluate(() => localStorage.getItem('walletd_base'))).toMatch(/^http:\/\/127\.0\.0\.1:\d+$/);

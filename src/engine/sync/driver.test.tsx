@@ -13,7 +13,6 @@ import { TestClock } from '../../platform/testClock';
 import { setEngineBusy } from '../../stores/engineBusy';
 import type { FromWorker, StartMessage, SyncStatus, ToWorker } from '../workerMessages';
 import { Driver } from './driver';
-import { walletInBrowser } from './mode';
 import type { SyncWorker } from './workerLink';
 
 const [ANN, BOB] = ['a'.repeat(32), 'b'.repeat(32)];
@@ -182,8 +181,6 @@ test('a choice that the browser would not keep is refused', async () => {
   });
   await expect(driver.setPrivateSends(true, ANN)).rejects.toThrow('would not store');
   expect(await driver.status(ANN)).toMatchObject({ private_sends: false });
-  await expect(walletInBrowser.setOn(true)).rejects.toThrow('would not store');
-  expect(walletInBrowser.isOn()).toBe(false);
 });
 
 test('in private modes nothing starts', async () => {

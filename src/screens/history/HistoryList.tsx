@@ -152,6 +152,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
         <Suspense fallback={<Opening />}>
           <TxDetail
             row={open.row}
+            txs={txs}
             onClose={() => setSelected(undefined)}
             onSendAgain={
               onSendAnother &&
