@@ -63,7 +63,7 @@ test('every change of a key is made in the keychain too', async () => {
   refusals = Infinity;
   localStorage.setItem(`device_seed_${A}`, 'next');
   localStorage.removeItem(`device_seed_${A}`);
-  expect([localStorage.getItem(`device_seed_${A}`), await restoreFromKeychain(), await mirrorAllToKeychain()]).toEqual([null, [], 0]);
+  expect([localStorage.getItem(`device_seed_${A}`), await mirrorAllToKeychain()]).toEqual([null, 0]);
 });
 
 test('what web storage refuses does not come back from the keychain', () => {
