@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { keychainSettled, maskStorageKey, mirrorAllToKeychain, mirrorToKeychain, restoreFromKeychain } from './keychainMirror';
+import { keychainSettled } from './keychainChanges';
+import { maskStorageKey, mirrorAllToKeychain, mirrorToKeychain, restoreFromKeychain } from './keychainMirror';
 
 const A = 'a1'.repeat(16);
 const ownStorage = Object.getOwnPropertyDescriptors(Storage.prototype);

@@ -3,8 +3,8 @@
 import { every } from '../platform/clock';
 import { phonePlugin } from '../platform/phoneShell';
 import { platformKind } from '../platform/platformKind';
-import { settled } from '../platform/settled';
 import { storedKeys } from '../platform/storage';
+import { follow } from './keychainChanges';
 
 const PREFIXES = ['device_seed_', 'app_lock_v1_', 'seed_unsealed_', 'wallet_account_', 'backup_pending_', 'watch_fvk_', 'contacts_'];
 const KEYS = [
@@ -48,22 +48,6 @@ export function mirrorToKeychain(): void {
       if (this === localStorage && isMirrored(key)) follow(remove().catch(remove));
     }
   };
-}
-
-const underWay = new Set<Promise<void>>();
-
-function follow(change: Promise<unknown>): void {
-  const followed = change.then(
-    () => {},
-    () => {}, // web storage is the record, and the next start copies all of it again
-  );
-  underWay.add(followed);
-  void followed.then(() => underWay.delete(followed));
-}
-
-/** The keychain has followed every change. To be awaited before the page is loaded again. */
-export async function keychainSettled(): Promise<void> {
-  if (underWay.size > 0) await settled([...underWay]);
 }
 
 const ASK_AGAIN_MS = 1_000;

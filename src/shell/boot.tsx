@@ -27,7 +27,6 @@ import { routeOf } from '../ui/route';
 import { keepFocus } from '../ui/takeFocus';
 import { askAhead } from '../wallet/statusLoop';
 import { AppTree } from './AppTree';
-import { bringBackEvicted } from './evictedKeys';
 import { gateStep } from './gateModel';
 import { AppLockScreen, DesktopLockScreen, FirstRunConnect, FirstRunNode, type MainRootProps } from './MainRoot';
 import { openLinksOutside, takeLinks } from './openedLinks';
@@ -57,7 +56,7 @@ export async function bootApp(): Promise<void> {
   startLog().catch(() => {}); // the app works without
   const pendingWatch = viewKeyLink(); // at once: a key must not stay in the address
   // Before anything reads storage: the system may have evicted it.
-  await guarded(bringBackEvicted);
+  if (platformKind() === 'ios') await guarded((await import('./evictedKeys')).bringBackEvicted);
 
   // The host's own wallet becomes the active one below, and says nothing about this device's past.
   const isNew = !hasWallet();

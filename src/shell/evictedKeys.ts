@@ -9,14 +9,12 @@ import '../i18n/en/start';
 import { startLanguage } from '../i18n/language';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
-import { platformKind } from '../platform/platformKind';
 import { sayInSplash } from './splash';
 
 const LONGEST_WAIT_MS = 10_000;
 
 /** With a wallet here the start waits for a while, and then goes on without the keychain. */
 export async function bringBackEvicted(): Promise<void> {
-  if (platformKind() !== 'ios') return;
   const hasWallet = listWallets().length > 0 || keyNames().length > 0;
   const gaveUp = new AbortController();
   const back = bringBack(gaveUp.signal);
