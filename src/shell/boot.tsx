@@ -16,7 +16,7 @@ import { clock } from '../platform/clock';
 import { callHost } from '../platform/desktopHost';
 import { logEvent, startSpan } from '../platform/eventLog';
 import { isDesktop, isPhoneApp, platformKind } from '../platform/platformKind';
-import { removeStored } from '../platform/storage';
+import { keepStorage, removeStored } from '../platform/storage';
 import { Dashboard } from '../screens/home/App';
 import { hideAmountsInBackground } from '../stores/backgroundSync';
 import { type PendingWatch, readPendingWatch } from '../stores/links';
@@ -71,7 +71,7 @@ export async function bootApp(): Promise<void> {
   applyStoredAppearance();
   keepFocus();
   await guarded(() => removeStaleQrCodes());
-  await guarded(() => void navigator.storage?.persist?.().catch(() => {}));
+  if (!isNew) keepStorage();
   await startLanguage();
   await guarded(syncTrayLabels);
   const root = document.getElementById('root')!;
