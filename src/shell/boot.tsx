@@ -46,7 +46,7 @@ const LONGEST_PHONE_WAIT_MS = 20_000;
 
 export async function bootApp(): Promise<void> {
   collectFailures();
-  void localStorage.length; // fails where the browser blocks site data, and the splash says so
+  localStorage.getItem('lang'); // fails where the browser blocks site data, and the splash says so
   const isWebPage = !isDesktop() && !isPhoneApp();
   if (isWebPage) followReleases();
   plugIn();

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 const [A, B, C] = ['a1', 'b2', 'c3'].map((pair) => pair.repeat(16)) as [string, string, string];
+/** The key of C cannot be read now. */
+const LOCK = JSON.stringify({ wallets: { [C]: {} } });
 const SENTENCE = /^Waiting for this phone’s keychain/;
 const ownStorage = Object.getOwnPropertyDescriptors(Storage.prototype);
 const keychain = new Map<string, string>();
@@ -14,11 +16,11 @@ const SecureStore = {
   remove: async ({ key }: { key: string }) => (await trouble('remove'), void keychain.delete(key)),
 };
 
-/** The phone had two wallets when the system threw its web storage away. The list in the keychain knows one of them. */
+/** The phone had three wallets when the system threw its web storage away. The list in the keychain knows one of them. */
 beforeEach(() => {
   keychain.clear();
   keychain.set(`device_seed_${A}`, 'seed of A').set(`device_seed_${B}`, 'seed of B');
-  keychain.set('wallets_v1', JSON.stringify([{ token: A, label: 'Savings' }]));
+  keychain.set('app_lock_v2', LOCK).set('wallets_v1', JSON.stringify([{ token: A, label: 'Savings' }]));
   trouble = () => {};
   vi.stubGlobal('veshPhone', { isNativePlatform: () => true, getPlatform: () => 'ios', registerPlugin: () => SecureStore });
   vi.spyOn(console, 'warn').mockReturnValue();
@@ -55,11 +57,11 @@ test.for([
   ['answers', () => {}],
   ['refuses each question once', onSecondAsking(refuse)],
   ['loses each question once', onSecondAsking(hang)],
-] as const)('all wallets come back from a keychain that %s, also one that its list lacks', async ([, how]) => {
+] as const)('all wallets come back from a keychain that %s, also those that its list lacks', async ([, how]) => {
   trouble = how;
   const app = await start();
   await app.pass(5_000);
-  expect([app.state(), app.wallets(), localStorage.getItem('wallet_token')]).toEqual(['goes on', ['Savings', 'Wallet 2'], A]);
+  expect([app.state(), app.wallets(), localStorage.getItem('wallet_token')]).toEqual(['goes on', ['Savings', 'Wallet 2', 'Wallet 3'], A]);
 });
 
 test.for([
@@ -78,11 +80,11 @@ test.for([
 
   trouble = () => {}; // the phone was unlocked
   await app.pass(2_000);
-  expect([app.state(), app.wallets()]).toEqual(['goes on', ['Savings', 'Wallet 2']]);
+  expect([app.state(), app.wallets()]).toEqual(['goes on', ['Savings', 'Wallet 2', 'Wallet 3']]);
 });
 
 test('a phone with a wallet goes on after 10 s, and nothing comes back after that', async () => {
-  localStorage.setItem('app_lock_v2', JSON.stringify({ wallets: { [C]: {} } })); // its keys cannot be read now
+  localStorage.setItem('app_lock_v2', LOCK);
   localStorage.setItem(`device_seed_${A}`, 'seed of A');
   trouble = hang;
   const app = await start();
@@ -97,7 +99,7 @@ test('a phone with a wallet goes on after 10 s, and nothing comes back after tha
   // Changes are copied from now on, and the ones from before are made up for.
   localStorage.removeItem('contacts_');
   await app.pass(0);
-  expect([...keychain.keys()]).toEqual([`device_seed_${B}`, 'wallets_v1', 'app_lock_v2']);
+  expect([...keychain.keys()]).toEqual([`device_seed_${B}`, 'app_lock_v2', 'wallets_v1']);
 });
 
 test('a removed wallet stays away, though the keychain has kept its key', async () => {
@@ -107,7 +109,7 @@ test('a removed wallet stays away, though the keychain has kept its key', async 
   localStorage.clear();
   const app = await start();
   await app.pass(0);
-  expect(app.wallets()).toEqual(['Savings']);
+  expect(app.wallets()).toEqual(['Savings', 'Wallet 3']);
 });
 
 test('a shell that has no keychain starts at once', async () => {
