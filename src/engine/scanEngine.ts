@@ -292,7 +292,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
     }
 
     anchor_debug(): string {
-      const youngest = Math.max(0, ...Array.from(this.#own.notes.values(), (note) => note.leaf + 1));
+      const youngest = [...this.#own.notes.values()].reduce((most, note) => Math.max(most, note.leaf + 1), 0);
       return JSON.stringify({
         tree: this.#tree.size,
         anchor: this.#anchor,
