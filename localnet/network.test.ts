@@ -122,6 +122,13 @@ test('coins, miners, lost blocks and forgotten wallets come on request', async (
   expect(await ann.until(({ synced }) => synced === true)).toMatchObject({ balance_sompi: String(100n * VESH + 3n) });
 });
 
+test('newcomers get their coins also after the bank has given all it had', async () => {
+  const spend = (coins: bigint) => control('pay', { to: shop, amounts: [String(coins * VESH)] }).catch(() => undefined);
+  for (const coins of [1_500n, 50n]) while (await spend(coins));
+  const newcomers = await Promise.all([newWallet(), newWallet(), newWallet()]);
+  for (const one of newcomers) expect(await one.status()).toMatchObject({ balance_sompi: String(100n * VESH) });
+});
+
 test('a rescan without a start finds what lies before the birthday', async () => {
   const ann = await newWallet();
   const { daa_score: birthday } = await ann.status();
