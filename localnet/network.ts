@@ -114,7 +114,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   }
   const browser = await open();
   const openPort = (wanted: number, offered: Routes) => listen(wanted, offered, troubles, { orNext: false });
-  const host = desktopShell({ folder: join(folder, 'desktop'), network: browser.origin, node, wallet, openPort });
+  const host = await desktopShell({ folder: join(folder, 'desktop'), network: browser.origin, node, wallet, openPort });
   const desktop = await open(host);
   const openWalletService = () => listen(port && port + 4, wallet, troubles);
   const phone = (kind: 'android' | 'ios') => phoneShell(kind, { folder: join(folder, kind), node, openWalletService });
