@@ -129,6 +129,17 @@ test('newcomers get their coins also after the bank has given all it had', async
   for (const one of newcomers) expect(await one.status()).toMatchObject({ balance_sompi: String(100n * VESH) });
 });
 
+test('a wallet that the page of another site brings is watched, but gets no coins', async () => {
+  const ann = new TestWallet(`${browser}/daemon`);
+  const headers = { 'X-Wallet-Token': ann.token, 'Content-Type': 'application/json', Origin: 'https://wallet.example' };
+  const body = JSON.stringify({ fvk_hex: ann.fvk });
+  expect((await fetch(`${browser}/daemon/api/wallet/watch`, { method: 'POST', headers, body })).ok).toBe(true);
+  await ann.until(({ synced }) => synced === true);
+  await newWallet(); // by now it would have them
+  expect(await ann.status()).toMatchObject({ has_wallet: true, balance_sompi: '0' });
+  await ann.open(); // now by itself, as the network's own pages do
+});
+
 test('a rescan without a start finds what lies before the birthday', async () => {
   const ann = await newWallet();
   const { daa_score: birthday } = await ann.status();
