@@ -286,7 +286,8 @@ describe('a profile that was saved without a connection', () => {
 });
 
 test('a date to come silences nobody', async () => {
-  await stranger.post('From the future', now() + 1_000_000);
+  await expect(stranger.post('From next year', now() + 31_536_000)).rejects.toThrow('future');
+  await stranger.post('From the future', now() + 800); // as far ahead as a careful relay allows
   await stranger.post('From now');
   await vi.waitFor(() => expect(shown()).toHaveLength(2));
   session.seeNewest();
@@ -341,13 +342,13 @@ test('muting somebody hides notes and messages; what is new is counted without t
   await friend.post('Hello');
   await stranger.whisper('Buy now');
   await friend.whisper('Hello');
-  await friend.post('In a year', now() + 31_536_000);
+  await friend.post('Soon', now() + 800);
   await vi.waitFor(() => expect([shown().length, session.dms.list().length]).toEqual([3, 2]));
   const count = () => countUnread({ rooms: [session.room], since: lastSeen, mine: session.me, seenWraps: [] });
   expect(await count()).toEqual({ rooms: 2, dms: 2 });
 
   session.people.toggleMute(stranger.pubkey);
-  await vi.waitFor(() => expect(shown()).toEqual(['Hello', 'In a year']));
+  await vi.waitFor(() => expect(shown()).toEqual(['Hello', 'Soon']));
   expect(session.dms.list().map(({ peer }) => peer)).toEqual([friend.pubkey]);
   expect((await count()).rooms).toBe(1);
   session.seeNewest();

@@ -140,6 +140,12 @@ export function readOldSealedKeys(): SealedKeys {
 
 export const removeOldSealedKey = (name: WalletKey) => removeStored(OLD + name);
 
+/** What the keys of this device are filed under, also while they cannot be read. */
+export function keyNames(): WalletKey[] {
+  const sealed = [readSealedKeys('app_lock_v2'), readOldSealedKeys(), readSealedKeys('app_lock_kept_v1')];
+  return [...clearKeys().map(({ name }) => name), ...sealed.flatMap((keys) => [...keys.keys()])];
+}
+
 /** Differs as soon as anybody has changed anything about the keys of this device. */
 export function keyStorageState(): string {
   const items = ['device_', UNSEALED, MNEMONIC_UNSEALED, 'app_lock_'].flatMap((prefix) => storedKeys(prefix));

@@ -8,7 +8,7 @@ import { logError } from '../platform/eventLog';
 import { withLock } from '../platform/lock';
 import { settled } from '../platform/settled';
 import { disableBiometricUnlock } from './fingerprintLink';
-import { keychainSettled } from './keychainMirror';
+import { keychainSettled } from './keychainChanges';
 import {
   belongsTo,
   clearKeys,

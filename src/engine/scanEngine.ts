@@ -297,8 +297,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
     }
 
     anchor_debug(): string {
-      let youngest = 0;
-      for (const { leaf } of this.#own.notes.values()) youngest = Math.max(youngest, leaf + 1);
+      const youngest = [...this.#own.notes.values()].reduce((most, note) => Math.max(most, note.leaf + 1), 0);
       return JSON.stringify({
         tree: this.#tree.size,
         anchor: this.#anchor,

@@ -22,11 +22,13 @@ export function isViewKey(text: string): boolean {
   return /^[0-9a-f]{192}$/i.test(text.trim());
 }
 
+export const readPendingWatch = (): PendingWatch | undefined => takeWatchLink() ?? parkedWatch();
+
 /** Takes the viewing key out of the address bar. It waits in this tab until it is cleared. */
-export function readPendingWatch(): PendingWatch | undefined {
+export function takeWatchLink(): PendingWatch | undefined {
   const asked = new URLSearchParams(location.hash.split('?')[1]);
   const link = readWatch(asked.get('key'), asked.get('b'));
-  if (!link) return parkedWatch();
+  if (!link) return undefined;
   // First of all, so that the key does not stay in the history whatever happens next.
   history.replaceState(null, '', `${location.pathname}${location.search}#/`);
   try {
