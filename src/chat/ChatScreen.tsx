@@ -125,7 +125,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
       <header className="chat-head">
         <button type="button" className="pick chat-back" onClick={back}>
           <Icon of={ChevronLeft} turns />
-          <span>{t('chat.back')}</span>
+          <span>{view.kind === 'dm' ? t('chat.dm.title') : view.kind === 'dms' ? roomName(room) : t('chat.back')}</span>
         </button>
         <Title session={session} name={nameOf} onClick={() => setOpened({ sheet: 'rooms' })} />
         <IconButton icon={List} turns label={t('chat.rooms.all')} onClick={() => setOpened({ sheet: 'rooms' })} />
