@@ -144,6 +144,12 @@ export async function loadRoomEvents(room: string, limit = 200): Promise<readonl
   return events.reverse();
 }
 
+/** One that the relay hands out again may have been given another date here. */
+export async function storedRoomEvent(id: string): Promise<ChatEvent | undefined> {
+  const ask = (store: IDBObjectStore): IDBRequest<RoomEventRecord | undefined> => store.get(id);
+  return (await chatDbRequest(CHAT_NOTES_STORE, 'readonly', ask))?.event;
+}
+
 export async function saveRoomEvents(room: string, events: readonly ChatEvent[]): Promise<void> {
   const records = events
     .filter(({ id, created_at }) => id && typeof created_at === 'number')

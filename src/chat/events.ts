@@ -1,5 +1,6 @@
 // What the chat's relay carries: signed events of the public relay protocol. Strangers write them, so each is read with
 // care: its form here, its signature by the key module.
+import { clock } from '../platform/clock';
 import { fieldsOf, listOf } from '../platform/storedValue';
 import { isVeshAddress, sanitizeText } from '../stores/paymentText';
 
@@ -29,8 +30,25 @@ export const KIND_REPORT = 1_984;
 export const NAME_MAX = 32;
 export const ABOUT_MAX = 160;
 const ADDRESS_MAX = 100;
-/** Clocks differ. What is dated further ahead counts for nothing that is remembered. */
+/** Clocks differ. */
 export const CLOCK_TOLERANCE_S = 300;
+
+export const nowSeconds = () => Math.floor(clock.now() / 1_000);
+
+/** An answer may be written within the same second, or by a slower clock: so far ahead it still stands below. */
+const MOST_AHEAD_S = 60;
+
+/** For what the user says: below the newest that stands there. */
+export function dateBelow(newest: number): number {
+  const now = nowSeconds();
+  return newest < now + MOST_AHEAD_S ? Math.max(now, newest + 1) : now;
+}
+
+/** What is dated further ahead counts as written when it came: until its day it would stand below all others. */
+export function datedByNow<Dated extends { created_at: number }>(thing: Dated): Dated {
+  const now = nowSeconds();
+  return thing.created_at > now + CLOCK_TOLERANCE_S ? { ...thing, created_at: now } : thing;
+}
 
 /** How far back a room is read. */
 export const WEEK_S = 604_800;
