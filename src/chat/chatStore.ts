@@ -2,7 +2,7 @@
 // and direct messages, opened. Nothing here ever fails: without a database the chat works from the relay alone.
 import { clock } from '../platform/clock';
 import type { SentDm } from '../stores/sentDms';
-import type { ChatEvent } from './events';
+import type { ChatEvent, Dated } from './events';
 
 export const CHAT_DB_NAME = 'vesh-chat';
 export const CHAT_DB_VERSION = 1;
@@ -20,14 +20,13 @@ interface RoomEventRecord {
   event: ChatEvent;
 }
 
-export interface DmRecord {
+export interface DmRecord extends Dated {
   id: string;
   /** The own key, and the other party's. */
   me: string;
   peer: string;
   sender: string;
   content: string;
-  created_at: number;
   mine?: true;
 }
 

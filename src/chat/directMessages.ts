@@ -4,11 +4,11 @@ import { randomHex } from '../platform/random';
 import { loadSentDms, recordSentDm } from '../stores/sentDms';
 import { addSeenWraps, mutedKeys, seenWraps } from './chatSettings';
 import { beginUse, type DmRecord, dmsKey, importDmLog, loadDmsByPeer, resumePoint, saveDm, setResumePoint } from './chatStore';
-import { type ChatEvent, dateBelow, datedByNow } from './events';
+import { byDate, type ChatEvent, dateBelow, datedByNow } from './events';
 import { ensureChatEngine } from './keys';
 import { type UnsentDm, unsentDms } from './unsent';
 
-export type DmEntry = Pick<DmRecord, 'id' | 'sender' | 'content' | 'created_at' | 'mine'>;
+export type DmEntry = Pick<DmRecord, 'id' | 'sender' | 'content' | 'created_at' | 'claimed' | 'mine'>;
 
 interface DirectMessagesOptions {
   /** Of the wallet, "" without one. */
@@ -65,7 +65,7 @@ export class DirectMessages {
     const [stored, since] = await Promise.all([loadDmsByPeer(me), resumePoint(dmsKey(me))]);
     if (this.#options.isClosed()) return undefined;
     for (const [peer, records] of stored) {
-      const dated = records.map(datedByNow);
+      const dated = records.map((record) => datedByNow(record, []));
       for (const record of dated) if (!records.includes(record)) void saveDm(record); // older releases kept the date
       this.#add(peer, dated);
     }
@@ -94,12 +94,12 @@ export class DirectMessages {
       // Anybody can send us something that does not open.
       const opened = await engine.unwrapDm(privkey_hex, JSON.stringify(wrap)).catch(() => undefined);
       if (!opened || opened.sender === this.me || this.#options.isClosed()) continue;
-      const dm = datedByNow(opened);
-      const { id, sender, content, created_at } = dm;
+      const dm: DmEntry = datedByNow(opened, this.with(opened.sender));
+      const { id, sender } = dm;
       if (mutedKeys().includes(sender)) this.#see([wrap.id]);
       if (this.with(sender).some((entry) => entry.id === id)) continue;
       this.#add(sender, [dm]);
-      void saveDm({ id, me: this.me, peer: sender, sender, content, created_at });
+      void saveDm({ ...dm, me: this.me, peer: sender });
       this.#options.onChange();
     }
   }
@@ -156,7 +156,7 @@ export class DirectMessages {
     if (fresh.length === 0) return;
     this.#conversations.set(
       peer,
-      [...before, ...fresh].sort((a, b) => a.created_at - b.created_at),
+      [...before, ...fresh].sort(byDate),
     );
   }
 }

@@ -4,13 +4,18 @@ import { clock } from '../platform/clock';
 import { fieldsOf, listOf } from '../platform/storedValue';
 import { isVeshAddress, sanitizeText } from '../stores/paymentText';
 
+export interface Dated {
+  /** Seconds. */
+  created_at: number;
+  /** The date that it bears, when that was in the future. */
+  claimed?: number;
+}
+
 /** NIP-01. */
-export interface ChatEvent {
+export interface ChatEvent extends Dated {
   id: string;
   /** The author, in hexadecimal. */
   pubkey: string;
-  /** Seconds. */
-  created_at: number;
   kind: number;
   tags: readonly (readonly string[])[];
   content: string;
@@ -44,11 +49,20 @@ export function dateBelow(newest: number): number {
   return newest < now + MOST_AHEAD_S ? Math.max(now, newest + 1) : now;
 }
 
-/** What is dated further ahead counts as written when it came: until its day it would stand below all others. */
-export function datedByNow<Dated extends { created_at: number }>(thing: Dated): Dated {
-  const now = nowSeconds();
-  return thing.created_at > now + CLOCK_TOLERANCE_S ? { ...thing, created_at: now } : thing;
+/**
+ * What is dated further ahead counts as written when it came: until its day it would stand below all others. For a device
+ * whose clock is slow that may be all that was said of late: it keeps its order among these others.
+ */
+export function datedByNow<Thing extends Dated>(thing: Thing, others: Iterable<Dated>): Thing {
+  const { created_at: claimed } = thing;
+  let at = nowSeconds();
+  if (claimed <= at + CLOCK_TOLERANCE_S) return thing;
+  for (const other of others) if (other.claimed && other.claimed > claimed) at = Math.min(at, other.created_at);
+  return { ...thing, created_at: at, claimed };
 }
+
+/** The oldest first. */
+export const byDate = (one: Dated, other: Dated) => one.created_at - other.created_at || (one.claimed ?? 0) - (other.claimed ?? 0);
 
 /** How far back a room is read. */
 export const WEEK_S = 604_800;

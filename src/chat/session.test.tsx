@@ -291,9 +291,10 @@ describe('a profile that was saved without a connection', () => {
 test('a date to come neither silences nor buries anybody', async () => {
   const friend = new Stranger();
   await expect(stranger.post('From next year', now() + 31_536_000)).rejects.toThrow('future');
-  await stranger.post('From the future', now() + 800); // as far ahead as a careful relay allows
+  await stranger.post('From the future', now() + 800);
+  await stranger.post('From before that', now() + 600);
   await stranger.whisper('From the future', now() + 1_000_000);
-  await vi.waitFor(() => expect([shown().length, session.dms.list().length]).toEqual([1, 1]));
+  await vi.waitFor(() => expect([shown().length, session.dms.list().length]).toEqual([2, 1]));
   await friend.post('From now', now() + 2);
   await friend.whisper('From now', now() + 2);
   for (const visit of ['first', 'second']) {
@@ -301,7 +302,7 @@ test('a date to come neither silences nor buries anybody', async () => {
       session.close();
       await open();
     }
-    await vi.waitFor(() => expect(shown()).toEqual(['From the future', 'From now']));
+    await vi.waitFor(() => expect(shown()).toEqual(['From before that', 'From the future', 'From now']));
     await vi.waitFor(() => expect(session.dms.list().map(({ last }) => last?.content)).toEqual(['From now', 'From the future']));
   }
   (await friend.relay).close();

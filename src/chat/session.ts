@@ -19,6 +19,7 @@ import {
 import { ChatClient, type ChatConnectionState } from './client';
 import { DirectMessages, type DmEntry } from './directMessages';
 import {
+  byDate,
   type ChatEvent,
   CLOCK_TOLERANCE_S,
   datedByNow,
@@ -155,7 +156,7 @@ export class ChatSession {
     const muted = new Set(mutedKeys());
     this.#listed ??= [...this.#notes.values()]
       .filter(({ pubkey }) => !muted.has(pubkey))
-      .sort((a, b) => a.created_at - b.created_at || (a.id < b.id ? -1 : 1));
+      .sort((a, b) => byDate(a, b) || (a.id < b.id ? -1 : 1));
     return this.#listed;
   }
 
@@ -351,7 +352,7 @@ export class ChatSession {
   #add(events: readonly ChatEvent[]): boolean {
     const fresh = events.filter(({ id }) => !this.#notes.has(id));
     for (const event of fresh) {
-      const note = datedByNow(event);
+      const note = datedByNow(event, this.#notes.values());
       if (note !== event) this.#unsaved.push(note); // older releases kept the date
       this.#notes.set(event.id, note);
     }
@@ -387,15 +388,15 @@ export class ChatSession {
       this.peeked.set(room, (this.peeked.get(room) ?? 0) + 1);
       return;
     }
-    const note = datedByNow(event);
-    this.#newestAt = Math.max(this.#newestAt, note.created_at);
+    this.#newestAt = Math.max(this.#newestAt, event.created_at); // one in the future counts as now
     if (this.#notes.has(event.id)) return;
-    if (note === event) this.#keepNote(event);
-    else void storedRoomEvent(event.id).then((known) => room === this.room && this.#keepNote(known ?? note));
+    if (event.created_at <= nowSeconds()) this.#keepNote(event);
+    else void storedRoomEvent(event.id).then((known) => room === this.room && this.#keepNote(known ?? event));
   }
 
-  #keepNote(note: ChatEvent): void {
-    if (this.#closed || this.#notes.has(note.id)) return;
+  #keepNote(event: ChatEvent): void {
+    if (this.#closed || this.#notes.has(event.id)) return;
+    const note = datedByNow(event, this.#notes.values());
     this.#notes.set(note.id, note);
     this.#unsaved.push(note);
     this.#changed();
