@@ -40,7 +40,7 @@ test('a newcomer runs a node, has the wallet read from it, and mines to the wall
   await desk.getByRole('link', { name: 'Mine' }).click();
   await button(desk, 'Start mining').click();
   await button(desk, 'Install & start').click();
-  await desk.getByText('Listening').waitFor();
+  await desk.getByRole('status').getByText('Listening').waitFor();
   expect(await barriers(desk)).toEqual([]);
   await mining.control('rate', { blocksPerSecond: 20 }); // or none comes while the next block is the miner's
   await desk.getByRole('link', { name: 'Wallet', exact: true }).click();

@@ -1,5 +1,5 @@
 // The mining page with the simulated desktop.
-import { beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
 import { installBridge } from '../../../localnet/shell/page';
 import { testNetwork } from '../../../localnet/testNetwork';
 import { TestWallet } from '../../../localnet/testWallet';
@@ -14,6 +14,9 @@ beforeEach(() => {
   installBridge('desktop', network.desktop);
   localStorage.setItem('wallet_token', ann.token);
   localStorage.setItem(`device_seed_${ann.token}`, ann.phrase);
+});
+afterAll(() => {
+  globalThis.veshDesktop = undefined;
 });
 
 const text = () => document.body.textContent;
