@@ -201,33 +201,41 @@ describe('a wallet that its service has lost', () => {
     expect(screen()).toBe('wallet');
   });
 
-  test('is asked for when the service does not take it, until the user starts over or it is back', async () => {
+  test.for<[string, () => Promise<void>]>([
+    ['its key', async () => {}],
+    [
+      'its view key',
+      async () => {
+        begin();
+        storeViewKey(await fvkHex(SEED));
+      },
+    ],
+  ])('is never asked for while %s is here, however long the service does not take it', async ([, keep]) => {
+    await keep();
     await open(here);
     service.takes = false;
     service.answer = gone;
-    await clock.pass(32_000);
-    expect([screen(), watched().length]).toEqual(['wallet', 3]);
-    await clock.pass(3_000);
-    expect([screen(), watched().length]).toEqual(['recovery', 3]);
+    await clock.pass(35_000);
+    expect(screen()).toBe('wallet');
+    await clock.pass(600_000);
+    expect([screen(), watched().length]).toEqual(['out of reach', 32]);
+    service.takes = true;
+    await clock.pass(21_000);
+    expect([screen(), watched().length]).toEqual(['wallet', 33]);
+  });
+
+  test('is asked for at once when no key of it is here, until the user starts over or it is back', async () => {
+    begin();
+    await open(here);
+    service.answer = gone;
+    await clock.pass(12_000);
+    expect([screen(), watched()]).toEqual(['recovery', []]);
     loop.startOver();
     await clock.pass(60_000);
     expect(screen()).toBe('onboarding');
     service.answer = here;
     await clock.pass(1_000);
     expect(screen()).toBe('wallet');
-
-    service.answer = gone;
-    service.takes = true;
-    await clock.pass(12_000);
-    expect([screen(), watched().length]).toEqual(['wallet', 4]);
-  });
-
-  test('is asked for at once when no key of it is here', async () => {
-    begin();
-    await open(here);
-    service.answer = gone;
-    await clock.pass(12_000);
-    expect([screen(), watched()]).toEqual(['recovery', []]);
   });
 });
 
