@@ -73,14 +73,14 @@ async function fill(account: number): Promise<{ token: string; words: string[] }
 const tracesOf = (words: readonly string[]) =>
   Object.entries(localStorage).filter(([key, value]) => words.some((word) => `${key} ${value}`.includes(word)));
 
-test('a wallet that is removed leaves its token with the removed ones, and nothing else', async () => {
+test('a wallet that is removed leaves nothing', async () => {
   const stays = await fill(1);
   const { token, words } = await fill(2);
   const own = () => Object.keys(localStorage).filter((key) => key.includes(stays.token));
   const before = own();
   expect(tracesOf(words).length).toBeGreaterThan(15);
   await eraseWallet(token);
-  expect(tracesOf(words)).toEqual([['wallets_removed_v1', JSON.stringify([token])]]);
+  expect(tracesOf(words)).toEqual([]);
   expect([own(), activeWalletToken()]).toEqual([before, stays.token]);
 });
 
