@@ -268,11 +268,11 @@ test('wherever the page ends while a phrase is brought back, the next start has 
     storage.page = { changesLeft: Infinity };
     const hasKey = readKeys().size > 0;
     await mendCreations();
-    const left = `after ${changes} changes`;
-    expect(listWallets().map(({ address }) => address), left).toEqual(hasKey ? [accountOf(phrase, 0)] : []);
-    if (hasKey) expect(await walletdApi.status(), left).toMatchObject({ has_wallet: true });
+    const { has_wallet } = await walletdApi.status();
+    const after = { listed: listWallets().map(({ address }) => address), has_wallet };
     for (const { token } of listWallets()) await eraseWallet(token);
-    expect([...readKeys().keys()], left).toEqual([]);
+    const expected = { listed: hasKey ? [accountOf(phrase, 0)] : [], has_wallet: hasKey, keys: 0 };
+    expect({ ...after, keys: readKeys().size }, `after ${changes} changes`).toEqual(expected);
   }
 });
 
