@@ -20,9 +20,11 @@ export async function eraseWallet(token: string): Promise<void> {
   await leaveKeysOfOthers(token);
   const seed = await rootSeed(token).catch(() => ''); // without the signer nobody can tell
   if (isDesktop()) await forgetDesktopWallet(token);
-  // The phrase, and those that gave way to it, go when no account is left, be it one that another tab is just making.
+  // The phrase, and those that gave way to it, go when no account is left, be it one that another tab is just making. But
+  // nobody who stops watching a wallet is told that keys are erased.
+  const onlyWatches = loadViewKey(token) !== '' && seed === '';
   const others = () => [...listWallets().map((wallet) => wallet.token), ...pendingBackups()].filter((other) => other !== token);
-  const takesPhrase = () => !others().some((other) => getWalletAccount(other) !== undefined);
+  const takesPhrase = () => !onlyWatches && !others().some((other) => getWalletAccount(other) !== undefined);
 
   let wiped = Promise.resolve();
   // All in one moment, the keys first: a page that is left before has its wallet still, and can remove it again.

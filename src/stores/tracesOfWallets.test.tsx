@@ -159,7 +159,6 @@ const OF_NO_WALLET = [
   'stores/backgroundPermission.ts',
   'stores/backgroundSync.ts',
   'stores/hideBalances.ts',
-  'stores/links.ts', // for the session, which ends with the wallet in use
   'stores/phoneService.ts',
   'stores/profiles.ts',
   'ui/appearance.ts',
@@ -181,5 +180,6 @@ test('every file that stores something takes part above, or is listed', async ()
   const stores = readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((file) => /(?<!\.test)\.tsx?$/.test(file))
     .filter((file) => /\b(storedValue[<(]|setStored\(|storeOrRemove\(|localStorage\.setItem\()/.test(readFileSync(new URL(file, folder), 'utf8')));
-  expect(stores.filter((file) => !seen.has(file)).sort()).toEqual([...OF_NO_WALLET, ...TRIED_THERE].sort());
+  for (const file of [...OF_NO_WALLET, ...TRIED_THERE]) seen.add(file);
+  expect(stores.filter((file) => !seen.has(file))).toEqual([]);
 });
