@@ -1,7 +1,8 @@
+import sodium from 'libsodium-wrappers';
 import { beforeAll, describe, expect, test } from 'vitest';
 import type { HistoryPage } from '../connection/serviceRecords';
-import { fromHex, hash, ledgerReady, Reader, toHex, u32 } from '../ledger/bytes';
-import { addressOf, viewKeyHex, viewKeyOf } from '../ledger/keys';
+import { concat, fromHex, hash, ledgerReady, Reader, toHex, u32 } from '../ledger/bytes';
+import { addressOf, readViewKey, viewKeyHex, viewKeyOf } from '../ledger/keys';
 import { readPayment } from '../ledger/payment';
 import type { AnchorDebug, EngineStatus, PaymentOptions, PreparedPayment } from './engineRecords';
 import { exchangeHere, exchangeOn, newExchangeBoard } from './keyExchange';
@@ -300,6 +301,16 @@ describe('a saved scan', () => {
     chain.add({ to: ann.self, value: COIN });
     ann.follow().engine = engines.Engine.restore(ann.fvk, ann.engine.checkpoint());
     expect(ann.history().rows.map(({ fromService }) => fromService)).toEqual([undefined, true]);
+  });
+
+  test('of an older version does not say which payments a wallet service told of, so all count as such', () => {
+    const { ann } = newcomer(20n * COIN);
+    const key = hash('checkpoint', readViewKey(ann.fvk).view);
+    const saved = ann.engine.checkpoint();
+    const nonce = saved.subarray(0, 24);
+    const { isMarked: _, ...older } = JSON.parse(sodium.to_string(sodium.crypto_secretbox_open_easy(saved.subarray(24), nonce, key)));
+    ann.engine = engines.Engine.restore(ann.fvk, concat(nonce, sodium.crypto_secretbox_easy(JSON.stringify(older), nonce, key)));
+    expect(ann.history().rows).toMatchObject([{ fromService: true }]);
   });
 });
 

@@ -350,6 +350,7 @@ export class ChainSync {
         if (isDone) return;
       } catch (error) {
         if (!(error instanceof ReorgedError)) throw error;
+        if (error.isLate) return;
         // Once, or a gateway that contradicts itself would be asked for the same blocks without end.
         await this.#stepBack(engine.low(), isBack);
         isBack = true;

@@ -188,7 +188,7 @@ describe('a gateway that lies', () => {
   }
 
   /** In a page: 1 byte whether it is lost, 8 for the tip, 32 for the block before, 8 for its score. */
-  const [LOST_AT, SCORE_AT] = [0, 41];
+  const [LOST_AT, TIP_AT, SCORE_AT] = [0, 1, 41];
 
   async function newcomer() {
     const { phrase, address } = new TestWallet('');
@@ -235,6 +235,22 @@ describe('a gateway that lies', () => {
     await tab.until((status) => status.phase === 'synced' && status.scanned > scanned);
     expect(tab.said).not.toContainEqual(expect.objectContaining({ ev: 'scan_anew' }));
     await tab.pay(shop, COIN);
+  });
+
+  test('because it is a few blocks late keeps no wallet from paying, and has nothing read anew', async () => {
+    const tab = await richTab();
+    const end = lie((url, page) => {
+      if (!url.includes('/blocks?')) return page;
+      page[LOST_AT] = 1;
+      new DataView(page.buffer).setBigUint64(TIP_AT, BigInt(tab.status!.tip - 12));
+      return page;
+    });
+    await tab.pay(shop, COIN);
+    await new Promise((wake) => setTimeout(wake, 1_000)); // several tries
+    end();
+    const { tip } = await control('blocks', { count: 30 });
+    await tab.until(({ scanned }) => scanned === tip - 10);
+    expect(tab.said).not.toContainEqual(expect.objectContaining({ ev: 'scan_anew' }));
   });
 });
 
