@@ -6,10 +6,10 @@ import { settings } from '../platform/settings';
 import { fieldsOf } from '../platform/storedValue';
 import { validateHistory, validatePrepared, validateProofs, validateStatus, validateSubmit, validateVerdict } from './answerChecks';
 import { fetchPrivately } from './privateHosts';
+import { forgetPrivateSends, rememberPrivateSends, remembersPrivateSends } from './privateSends';
 import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, ScanReceipt, SubmitResult, WalletStatus } from './serviceRecords';
 import { TimeLimit } from './timeLimit';
 import { credentials, walletdCall } from './transport';
-import { cachedStatus } from './statusCache';
 import { desktopRemoteBase, isLocalWalletd, walletdBase } from './walletdBase';
 import { isUnusedToken } from './unusedTokens';
 import { ensureWalletToken } from './walletTokens';
@@ -41,7 +41,8 @@ export const walletdApi = {
     const timeoutMs = isLocalWalletd() ? LOCAL_STATUS_MS : USUAL_TIMEOUT_MS;
     const token = walletToken ?? ensureWalletToken();
     const status = validateStatus(await get('/api/status', timeoutMs, token));
-    return isUnusedToken(token) ? { ...status, has_wallet: false, address: null } : status;
+    if (isUnusedToken(token)) return { ...status, has_wallet: false, address: null };
+    return status.has_wallet && remembersPrivateSends(token) ? { ...status, private_sends: true } : status;
   },
 
   /** Has the service get ready for payments. */
@@ -49,15 +50,16 @@ export const walletdApi = {
 
   /** Tells the service of a wallet, which it may never have heard of, or have forgotten. "Anonymous sends" goes along. */
   watch: async (fvkHex: string, birthday = 0, walletToken?: string, timeoutMs = LONG_CALL_TIMEOUT_MS): Promise<{ address: string }> => {
-    const before = cachedStatus(walletToken); // the next status already comes from this service
+    rememberPrivateSends(walletToken); // the next status already comes from this service
     const watched = await post<{ address: string }>('/api/wallet/watch', { fvk_hex: fvkHex, birthday }, timeoutMs, walletToken);
-    if (before?.private_sends && before.address === watched.address) {
-      await walletdApi.setPrivateSends(true, walletToken).catch(() => {}); // the settings show whether it is on
+    if (remembersPrivateSends(walletToken, watched.address)) {
+      await walletdApi.setPrivateSends(true, walletToken).catch(() => {}); // asked again before the next payment
     }
     return watched;
   },
 
   async prepare(order: PrepareOrder, walletToken?: string): Promise<PreparedBundle> {
+    if (remembersPrivateSends(walletToken)) await walletdApi.setPrivateSends(true, walletToken);
     const body = {
       fvk_hex: order.fvkHex,
       to: order.to,
@@ -81,8 +83,12 @@ export const walletdApi = {
     return validateHistory(await get(`/api/wallet/history${asked && `?${asked}`}`, timeoutMs, walletToken));
   },
 
-  setPrivateSends: (on: boolean, walletToken?: string) =>
-    post<{ privateSends: boolean }>('/api/wallet/settings', { private_sends: on }, LONG_CALL_TIMEOUT_MS, walletToken),
+  async setPrivateSends(on: boolean, walletToken?: string): Promise<{ privateSends: boolean }> {
+    if (!on) forgetPrivateSends(walletToken); // also where the service knows no such setting
+    const answer = await post<{ privateSends: boolean }>('/api/wallet/settings', { private_sends: on }, LONG_CALL_TIMEOUT_MS, walletToken);
+    forgetPrivateSends(walletToken);
+    return answer;
+  },
 
   rescan: (birthday = 0, walletToken?: string) => post('/api/wallet/rescan', birthday ? { birthday } : {}, 30_000, walletToken),
 

@@ -11,7 +11,12 @@ import { embeddedTor } from '../connection/phoneServiceSettings';
 import { serviceInUse } from '../connection/serviceInUse';
 import { cacheStatus } from '../connection/statusCache';
 import { setWalletdBase, setWalletdBearer, walletdBase, walletdBearer } from '../connection/walletdBase';
+import { upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken, setActiveWalletToken } from '../connection/walletTokens';
+import { fromHex, Reader } from '../ledger/bytes';
+import { readViewKey } from '../ledger/keys';
+import { openCopy } from '../ledger/notes';
+import { readPayment } from '../ledger/payment';
 import { pageLocks, replaceLocks } from '../platform/lock';
 import { phonePlugin } from '../platform/phoneShell';
 import { settings } from '../platform/settings';
@@ -55,6 +60,25 @@ test('"Anonymous sends" goes along with the wallet', async () => {
   expect(await friend.status()).toMatchObject({ private_sends: false });
   await move(true);
   expect(await friend.status()).toMatchObject({ private_sends: true });
+});
+
+test('a payment leaves no copy that the user has ruled out, though the new service was busy when it was told', async () => {
+  const wallets = await Promise.all([1, 2].map(() => new TestWallet(service.href).open()));
+  setWalletdBase('https://before.example');
+  for (const { token, address } of wallets) {
+    upsertWallet(token, address);
+    setActiveWalletToken(token);
+    cacheStatus({ has_wallet: true, address, private_sends: true });
+  }
+  await network.control('trouble', { route: '/api/wallet/settings', status: 502 });
+  await changeService({ to: 'public' });
+  for (const { token, fvk } of wallets) {
+    setActiveWalletToken(token);
+    cacheStatus(await walletdApi.status()); // as the page does when it has loaded again
+    const { bundle_hex } = await walletdApi.prepare({ fvkHex: fvk, to: network.shop, amountSompi: 1n });
+    const { outputs } = readPayment(new Reader(fromHex(bundle_hex)));
+    expect(outputs.map((output) => openCopy(readViewKey(fvk), output))).toEqual([undefined, undefined]);
+  }
 });
 
 describe('on a phone', () => {

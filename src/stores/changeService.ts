@@ -5,6 +5,7 @@ import { setNodeSource } from '../connection/desktopConfig';
 import { walletdApi } from '../connection/endpoints';
 import { isPairingLink, parsePairingLink } from '../connection/pairingLink';
 import { embeddedChosen, type FastSyncSetting, setEmbeddedBackupNode, setEmbeddedChosen } from '../connection/phoneServiceSettings';
+import { rememberPrivateSends } from '../connection/privateSends';
 import { connectWalletd } from '../connection/probing';
 import { cachedStatus } from '../connection/statusCache';
 import { serviceInUse } from '../connection/serviceInUse';
@@ -76,6 +77,7 @@ export async function changeService(choice: ServiceChoice, { signal, limit, relo
   if (choice.to === 'own' && bringsWallet(choice.address) && !(await wantsPairedWallet())) return false;
   const ended = new AbortController();
   const [wallet, status, former] = [activeWalletToken(), cachedStatus(), whereabouts()];
+  for (const { token } of listWallets()) rememberPrivateSends(token); // the page may be left at any moment
   await change(choice, limit ? tooLate(limit, ended.signal) : signal).finally(() => ended.abort());
   // One that doesn't know the wallet yet hears of this together with it.
   if (status?.private_sends !== undefined && activeWalletToken() === wallet && whereabouts() !== former) {

@@ -36,6 +36,7 @@ export const WIPE_PREFIXES = [
   'vesh_tx_labels_v1_',
   'contacts_removed_',
   'vesh_chat_profile_v1_',
+  'private_sends_',
 ] as const;
 
 /**

@@ -1,6 +1,7 @@
 // The wallet that runs in this browser, on the page's side: one sync worker for the wallet in use, whose word is passed on
 // as a wallet service would give it. The worker gets the viewing key; what can spend stays where it is.
 import type { BrowserOrder } from '../../connection/browserWallet';
+import { remembersPrivateSends } from '../../connection/privateSends';
 import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, SubmitResult, WalletStatus } from '../../connection/serviceRecords';
 import { cachedStatus } from '../../connection/statusCache';
 import { RefusedError } from '../../connection/walletdErrors';
@@ -122,7 +123,8 @@ export class Driver {
 
   async prepare(order: BrowserOrder, walletToken: string): Promise<PreparedBundle> {
     const { link, address } = this.#of(walletToken);
-    return link.ask('prepare', { order: { ...order, recoverable: !hasPrivateSends(address) } });
+    const isPrivate = hasPrivateSends(address) || remembersPrivateSends(walletToken);
+    return link.ask('prepare', { order: { ...order, recoverable: !isPrivate } });
   }
 
   async submit(session: string, signature: string, walletToken: string): Promise<SubmitResult> {
