@@ -73,7 +73,7 @@ export function validateSubmit(result: SubmitResult): SubmitResult {
 
 /** Rows that can't be shown are left out. */
 export function validateHistory(page: HistoryPage): HistoryPage {
-  const isPayment = (row: unknown) => isText(fieldsOf(row).txid) && Number.isFinite(fieldsOf(row).amountVesh);
+  const isPayment = (row: unknown) => isId(fieldsOf(row).txid) && Number.isFinite(fieldsOf(row).amountVesh);
   const isRow = (row: unknown): row is HistoryRow => isPayment(row) && KINDS.includes(fieldsOf(row).kind);
   const rows = listOf(page.rows).filter(isRow);
   return {
@@ -101,6 +101,8 @@ function withoutNonsense<Answer extends object>(answer: Answer, details: Details
 
 const isAbsent = (value: unknown) => value === undefined || value === null;
 const isText = (value: unknown) => typeof value === 'string' && value !== '';
+/** Becomes part of links, which not every text can. */
+const isId = (value: unknown) => typeof value === 'string' && /^\w+$/.test(value);
 const isAmount = (value: unknown) => typeof value === 'number' && Number.isFinite(value) && value >= 0;
 /** The exact twin wins when it holds one. */
 const isExactOr = (value: unknown, twin: unknown) => (typeof twin === 'string' && /^\d+$/.test(twin.trim())) || isAmount(value);

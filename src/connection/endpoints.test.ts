@@ -63,7 +63,7 @@ test('a wallet is watched, pays, and can prove it', async () => {
   expect(await fetchExplorerTx(txid)).toEqual({ confirmations: 1_000 });
 
   const { rows, total } = await walletdApi.history();
-  expect(rows[0]).toMatchObject({ txid, kind: 'sent', memo: 'Lunch' });
+  expect(rows[0]).toMatchObject({ txid, kind: 'sent', memo: 'Lunch', fromService: true });
   expect(await walletdApi.history(1, 5_000, 1)).toMatchObject({ rows: [rows[1]], total });
   const { proofs } = await walletdApi.proof(txid);
   expect(await walletdApi.verifyProof(proofs[0]!)).toMatchObject({ valid: true, amountVesh: 1, recipient: network.shop });
@@ -175,7 +175,7 @@ test('a detail that no screen could show is left out, and the rest counts', () =
 
 test('of a history, what can be shown is kept', () => {
   const row = { txid: 'ab', kind: 'sent', amountVesh: 1 };
-  const others = [{ ...row, amountVesh: '1' }, { ...row, txid: 5 }, { ...row, kind: 'lost' }, null, 'row'];
+  const others = [{ ...row, amountVesh: '1' }, { ...row, txid: 5 }, { ...row, txid: '\ud800' }, { ...row, kind: 'lost' }, null, 'row'];
   const page = { rows: [{ ...row, recipient: null, memo: 5 }, ...others], pendingOutgoing: {}, total: 4 } as unknown as HistoryPage;
   expect(validateHistory(page)).toEqual({ rows: [row], pendingOutgoing: [], total: 4 });
   expect(validateHistory({ ...page, pendingOutgoing: [null, row] } as HistoryPage).pendingOutgoing).toEqual([row]);

@@ -5,6 +5,7 @@ import { privacyEndpoint } from '../platform/privacyMode';
 import { settings } from '../platform/settings';
 import { fieldsOf } from '../platform/storedValue';
 import { validateHistory, validatePrepared, validateProofs, validateStatus, validateSubmit, validateVerdict } from './answerChecks';
+import { browserWallet } from './browserWallet';
 import { fetchPrivately } from './privateHosts';
 import { forgetPrivateSends, rememberPrivateSends, remembersPrivateSends } from './privateSends';
 import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, ScanReceipt, SubmitResult, WalletStatus } from './serviceRecords';
@@ -42,7 +43,7 @@ export const walletdApi = {
     const token = walletToken ?? ensureWalletToken();
     const status = validateStatus(await get('/api/status', timeoutMs, token));
     if (isUnusedToken(token)) return { ...status, has_wallet: false, address: null };
-    return status.has_wallet && remembersPrivateSends(token) ? { ...status, private_sends: true } : status;
+    return status.address && remembersPrivateSends(token, status.address) ? { ...status, private_sends: true } : status;
   },
 
   /** Has the service get ready for payments. */
@@ -80,7 +81,9 @@ export const walletdApi = {
 
   async history(limit = 0, timeoutMs = 30_000, offset = 0, walletToken?: string): Promise<HistoryPage> {
     const asked = [limit > 0 && `limit=${limit}`, offset > 0 && `offset=${offset}`].filter(Boolean).join('&');
-    return validateHistory(await get(`/api/wallet/history${asked && `?${asked}`}`, timeoutMs, walletToken));
+    const isReadHere = browserWallet()?.isOn() === true; // may change, as other tabs have a say in it
+    const page = validateHistory(await get(`/api/wallet/history${asked && `?${asked}`}`, timeoutMs, walletToken));
+    return isReadHere ? page : { ...page, rows: page.rows.map((row) => ({ ...row, fromService: true })) };
   },
 
   async setPrivateSends(on: boolean, walletToken?: string): Promise<{ privateSends: boolean }> {

@@ -130,7 +130,7 @@ export interface HistoryRow {
   recipient?: string;
   memo?: string;
   confs?: number;
-  /** Of the wallet in this browser: taken from a wallet service's scan, and not read from the chain. */
+  /** A wallet service has told it: this browser has not read it from the chain. */
   fromService?: boolean;
 }
 

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { statusNetwork } from '../../connection/answerChecks';
-import { serviceInUse } from '../../connection/serviceInUse';
 import { cachedStatus } from '../../connection/statusCache';
 import '../../i18n/en/app-settings';
 import { type MessageKey, useT } from '../../i18n/translate';
@@ -45,9 +44,8 @@ export function TxDetail({ row, txs, onClose, onSendAgain }: TxDetailProps) {
   const isOut = kind === 'sent';
   const payee = isOut && recipient;
   const contact = useContact(recipient ?? '');
-  const isReadHere = serviceInUse() === 'browser' && !row.fromService;
   /** By more than the word of a service, which could name itself to be paid next. */
-  const isPayeeKnown = isReadHere || contact !== undefined || hasPaid(row, txs);
+  const isPayeeKnown = !row.fromService || contact !== undefined || hasPaid(row, txs);
   const [savesContact, setSavesContact] = useState(false);
   const [proves, setProves] = useState(false);
   const usd = hidden ? undefined : formatUsd(amountVesh, price);

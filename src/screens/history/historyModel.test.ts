@@ -123,6 +123,8 @@ test('payments under way are counted once and summed whole, until this device kn
 test.for<[string, HistoryPage, boolean]>([
   ['more confirmations', pageOf([row('a', 1, { confs: 2 })]), true],
   ['another block', pageOf([row('a', 1, { daaScore: 7 })]), false],
+  ['another recipient', pageOf([row('a', 1, { recipient: MARTA })]), false],
+  ['read from the chain no longer', pageOf([row('a', 1, { fromService: true })]), false],
   ['another total', pageOf([row('a', 1)], 2), false],
   ['a payment under way', { ...pageOf([row('a', 1)]), pendingOutgoing: [{ txid: 'b', amountVesh: 1 }] }, false],
 ])('%s: the list looks the same? %s', ([, page, same]) => {

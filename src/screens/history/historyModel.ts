@@ -151,7 +151,8 @@ export function sameHistory(one: HistoryPage, other: HistoryPage): boolean {
 function sameRow(one: HistoryRow, other: HistoryRow): boolean {
   return COMPARED.every((name) => one[name] === other[name]);
 }
-const COMPARED = ['txid', 'kind', 'daaScore', 'timestamp', 'amountSompi'] as const;
+/** Another service may name another recipient, or the chain itself. */
+const COMPARED = ['txid', 'kind', 'daaScore', 'timestamp', 'amountSompi', 'recipient', 'memo', 'fromService'] as const;
 
 /** Puts the newest page in place of the one held, and keeps the older rows that were loaded before. */
 export function withNewestPage(held: HistoryPage | undefined, newest: HistoryPage): HistoryPage {
