@@ -6,7 +6,7 @@ import { platformKind } from '../platform/platformKind';
 import { storedKeys } from '../platform/storage';
 import { follow } from './keychainChanges';
 
-const PREFIXES = ['device_seed_', 'app_lock_v1_', 'seed_unsealed_', 'wallet_account_', 'backup_pending_', 'watch_fvk_', 'contacts_'];
+const PREFIXES = ['device_seed_', 'app_lock_v1_', 'seed_unsealed_', 'wallet_account_', 'backup_pending_', 'watch_fvk_', 'contacts_', 'private_sends_'];
 const KEYS = [
   'device_mnemonic',
   'app_lock_v2',

@@ -4,6 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { keepProfile } from '../chat/chatSettings';
 import { walletdApi } from '../connection/endpoints';
+import { rememberPrivateSends } from '../connection/privateSends';
 import { cacheStatus } from '../connection/statusCache';
 import { createWallet, listWallets, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
@@ -56,7 +57,8 @@ async function fill(account: number): Promise<{ token: string; words: string[] }
   setBackupPending(token, address);
   storeViewKey(`${account}f`.repeat(96));
   setBirthday(700, address);
-  cacheStatus({ has_wallet: true, address });
+  cacheStatus({ has_wallet: true, address, private_sends: true });
+  rememberPrivateSends(token);
   upsertWallet(token, address, 'https://service.example');
 
   upsertContact(`Friend ${account}`, friend);
@@ -166,7 +168,7 @@ const OF_NO_WALLET = [
 ];
 
 /** Their keys are in `walletWipe.test.tsx`. */
-const TRIED_THERE = ['connection/desktopConfig.ts', 'engine/sync/driver.ts', 'wallet/noteMaintenance.ts'];
+const TRIED_THERE = ['connection/desktopConfig.ts', 'engine/sync/driver.ts', 'engine/sync/storeSetting.ts', 'wallet/noteMaintenance.ts'];
 
 test('every file that stores something takes part above, or is listed', async () => {
   const seen = new Set<string>();
