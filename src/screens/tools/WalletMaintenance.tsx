@@ -9,6 +9,7 @@ import '../../i18n/en/status';
 import { useT } from '../../i18n/translate';
 import { sompiText } from '../../ledger/amounts';
 import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
+import { Announced } from '../../ui/Announced';
 import { Button } from '../../ui/Button';
 import { Hint } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
@@ -61,7 +62,7 @@ export function WalletMaintenance({ status, onRefresh, busy, onBusy }: WalletMai
       <section className="doing stack">
         <Hint tone="warn">{t('walletMaintenance.warning')}</Hint>
         {canMerge && <Hint tone="warn">{t('noteCost.before', { fee: sompiText(highestFee(Math.min(notes, MAX_INPUTS_PER_TX), 1)) })}</Hint>}
-        {said.good && <Notice role="status">{said.good}</Notice>}
+        <Announced>{said.good && <Notice>{said.good}</Notice>}</Announced>
         {said.bad && (
           <Notice tone="bad" role="alert">
             {said.bad}
