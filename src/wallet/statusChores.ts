@@ -122,10 +122,10 @@ export class StatusChores {
   async #readReceived(before: number, balance: number, walletToken: string): Promise<void> {
     if (this.#reading) return;
     this.#reading = true;
-    const received = await walletdApi.history(MOST_NEW_ROWS, undefined, 0, walletToken).then(
-      ({ rows }) => receivedIn(rows, toSompi(balance) - toSompi(before)),
-      () => undefined,
-    );
+    const received = await walletdApi
+      .history(MOST_NEW_ROWS, undefined, 0, walletToken)
+      .then(({ rows }) => receivedIn(rows, toSompi(balance) - toSompi(before)))
+      .catch(() => undefined);
     const isSameWallet = activeWalletToken() === walletToken && this.#finalBalance === before;
     if (received !== undefined && isSameWallet && !appLockShut()) this.#settle(balance, toCoins(received));
     else await clock.sleep(READ_AGAIN_MS); // such as change on its way: a later answer explains it all
