@@ -40,7 +40,7 @@ test('a newcomer runs a node, has the wallet read from it, and mines to the wall
   await desk.getByRole('link', { name: 'Mine' }).click();
   await button(desk, 'Start mining').click();
   await button(desk, 'Install & start').click();
-  await desk.getByText('Listening').waitFor();
+  await desk.getByRole('status').getByText('Listening').waitFor();
   expect(await barriers(desk)).toEqual([]);
   await mining.control('rate', { blocksPerSecond: 20 }); // or none comes while the next block is the miner's
   await desk.getByRole('link', { name: 'Wallet', exact: true }).click();
@@ -72,8 +72,10 @@ test('a phone takes the wallet over by the code on the screen, and with no other
     await phone.getByRole('button', { name: /^Add my own wallet service/ }).click();
     await phone.getByLabel('Wallet service', { exact: true }).fill(link.replace(/token=\w+/, `token=${'0'.repeat(64)}`));
     await button(phone, 'Save & connect').click();
+    await button(phone, 'Use').click(); // the desktop's wallet
     await phone.getByText('it rejected the access token', { exact: false }).waitFor();
     await phone.getByRole('button', { name: 'Scan pairing code' }).click();
+    await button(phone, 'Use').click();
     await balance(phone, '100');
   });
 });

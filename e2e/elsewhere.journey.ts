@@ -31,8 +31,11 @@ test('a payment link from outside fills the form, for a wallet that is yet to be
 
 test('a payment link that finds a view-only wallet is told why nothing comes of it', async ({ phone }) => {
   const friend = await new TestWallet(`${browser}/daemon`).open();
-  await phone.goto(`${browser}/#/?key=${friend.fvk}`);
+  await phone.goto(browser);
+  await phone.getByLabel('Language').first().waitFor();
+  await phone.goto(`${browser}/#/?key=${friend.fvk}`); // the page that stands there goes on
   await button(phone, 'Watch this wallet').click();
+  expect(phone.url()).not.toContain(friend.fvk);
   await balance(phone, '100');
   await phone.goto(`${browser}/?payment=${encodeURIComponent(shop)}`);
   await phone.getByText('This device cannot send', { exact: true }).waitFor();

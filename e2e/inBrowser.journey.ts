@@ -66,13 +66,13 @@ test('made, paid, closed in the middle of a payment, and found again elsewhere',
   await button(again, 'Prove payment').click();
   await button(again, 'Create proof').click();
   const proof = await again.getByRole('textbox', { name: 'Prove this payment' }).inputValue();
-  expect(asked).toEqual([]);
   await again.reload();
   await again.goto(`${browser}/#/?tab=tools`);
   await again.getByRole('tab', { name: 'Verify a payment' }).click();
   await again.getByRole('textbox', { name: 'Verify a payment' }).fill(proof);
   await button(again, 'Verify').click();
   await again.getByText('Valid: 2.5 VESH').waitFor();
+  expect(asked).toEqual([]);
 
   // Whoever has left the tools finds the wallet when the page loads anew.
   await again.getByRole('tab', { name: 'History' }).click();
@@ -137,8 +137,6 @@ test('a wallet that can only be watched stays with its service', async ({ phone 
   await button(phone, 'Watch this wallet').click();
   await balance(phone, '100');
   await phone.getByRole('button', { name: /^Connection:/ }).click();
-  await phone.getByRole('button', { name: 'Run in this browser' }).click();
-  await phone.getByText('Not available while the wallet runs in this browser').waitFor();
-  await button(phone, 'Close').click();
-  await button(phone, 'Connection: Public service').waitFor();
+  await phone.getByRole('button', { name: /^Add my own wallet service/ }).waitFor();
+  expect(await phone.getByRole('button', { name: 'Run in this browser' }).count()).toBe(0);
 });

@@ -13,12 +13,24 @@ cpSync(inject('site'), site, { recursive: true });
 afterAll(() => rmSync(site, { recursive: true }));
 const { browser } = await testNetwork({ site, firstBlocks: 20 });
 
+test('a connection that breaks after an update leaves an app that still starts offline', async ({ context }) => {
+  const page = await visit(context);
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
+  release('once');
+  renameSync(assets, `${assets}.away`);
+  await page.reload(); // the new start page comes, its code does not
+  await page.context().setOffline(true);
+  await page.reload();
+  await page.getByRole('heading', { name: 'Opening your private wallet' }).first().waitFor();
+  renameSync(`${assets}.away`, assets);
+});
+
 test('a part that a page has not loaded before the update opens in the new release', async ({ context }) => {
   const page = await visit(context);
   await page.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
   const entry = () => page.evaluate(() => document.scripts[0]!.src);
   const before = await entry();
-  release();
+  release('next');
   await page.getByRole('link', { name: 'Explore' }).click();
   await page.getByRole('heading', { name: 'Network', exact: true }).waitFor();
   expect(await entry()).not.toBe(before);
@@ -40,10 +52,10 @@ async function visit(context: BrowserContext): Promise<Page> {
   return page;
 }
 
-/** All files get other names, and the old ones are gone. */
-function release(): void {
+/** All files get other names, with these four letters in them, and the old ones are gone. */
+function release(letters: string): void {
   const names = readdirSync(assets);
-  const next = (name: string) => name.replace(/-[\w-]{8}\./, (hash) => `-next${hash.slice(5)}`);
+  const next = (name: string) => name.replace(/-[\w-]{8}\./, (hash) => `-${letters}${hash.slice(5)}`);
   const any = new RegExp(names.map((name) => name.replaceAll('.', '\\.')).join('|'), 'g');
   const rename = (file: string) => writeFileSync(file, readFileSync(file, 'utf8').replace(any, next));
   for (const name of names) {

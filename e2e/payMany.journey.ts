@@ -53,7 +53,8 @@ test('people on a list are paid once each, over a refusal, a lost answer and a r
   await pay(LINES - 3);
   await stopped();
   await desk.reload();
-  await desk.getByRole('tab', { name: 'Wallet tools' }).click();
+  await desk.getByText('Recipients still to be paid').waitFor();
+  await desk.getByRole('link', { name: 'Batch send' }).click();
   await desk.getByText('Nobody knows yet whether these payments went out.', { exact: false }).waitFor();
   await pay(await left());
   await desk.getByText(/^Paid \d+ recipients in \d+ transactions\.$/).waitFor();

@@ -104,9 +104,9 @@ test.for(['GET /shielded-chain/manifest-v2.json', 'OPTIONS /daemon/api/status', 
 test.for([
   { path: '/control', host: 'rebound.example', status: 403 },
   { path: '/control', host: 'localhost', status: 400 },
-  { path: '/daemon/api/wallet/watch', host: '127.0.0.1', origin: 'https://stranger.example', status: 403 },
-  { path: '/daemon/api/wallet/watch', host: '127.0.0.1', origin: 'http://localhost:1', status: 400 },
-  { path: '/daemon/api/wallet/watch', host: 'home.example', origin: 'http://home.example', status: 400 },
+  { path: '/coins', host: '127.0.0.1', origin: 'https://stranger.example', status: 403 },
+  { path: '/coins', host: '127.0.0.1', origin: 'http://localhost:1', status: 400 },
+  { path: '/coins', host: 'home.example', origin: 'http://home.example', status: 400 },
 ])('a page of $origin that asks $host for $path gets $status', async ({ path, status, ...headers }) => {
   const answer = await new Promise<number | undefined>((done, fail) => {
     const all = { ...headers, 'Content-Type': 'application/json' };

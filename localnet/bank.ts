@@ -7,9 +7,13 @@ import { Follower } from './follower';
 import { MARGIN, type Node } from './node';
 
 const WELCOME_SOMPI = Array<string>(5).fill('2000000000');
+/** For a hundred newcomers, should they all come at once. */
+const LEAST_SOMPI = 1_000_000_000_000n;
 const WELCOME_MEMO = 'Coins for trying out your wallet';
 /** A wallet in a browser keeps further from the tip than the service does. */
 const BLOCKS_TO_MATURE = ANCHOR_DEPTH + 400 + 1;
+/** Blocks that pay the bank, at the chain's start and whenever little is left. */
+export const BANK_BLOCKS = 500;
 
 export class Bank {
   readonly #key: Bytes;
@@ -48,7 +52,20 @@ export class Bank {
   /** Pays coins for trying, and makes the blocks after which they can be spent. */
   async give(address: string): Promise<void> {
     this.#welcomed.add(address);
+    await this.#earn();
     await this.pay(address, WELCOME_SOMPI, WELCOME_MEMO);
+    this.#mature();
+  }
+
+  async #earn(): Promise<void> {
+    await this.#wallet.catchUp();
+    const { spendable_sompi, pending_out_sompi } = JSON.parse(this.#wallet.engine.status());
+    if (BigInt(spendable_sompi) - BigInt(pending_out_sompi) >= LEAST_SOMPI) return;
+    this.#node.mineFor(Bank.addressee(this.#key), BANK_BLOCKS);
+    this.#mature();
+  }
+
+  #mature(): void {
     for (let made = 0; made <= BLOCKS_TO_MATURE; made += 1) this.#node.mine();
   }
 

@@ -2,13 +2,14 @@
 // the chain itself is known to nobody.
 import { readAddress } from '../src/ledger/keys';
 import type { Bank } from './bank';
-import { Reply, type Routes } from './http';
+import { isForeign, Refusal, Reply, type Routes } from './http';
 
 export function coinsRoutes(bank: Bank): Routes {
   return {
     'GET /coins': () => page('Paste your wallet’s address: <b>Receive</b> shows it.'),
-    'POST /coins': async ({ body }) => {
-      const address = new URLSearchParams(new TextDecoder().decode(body)).get('address')?.trim() ?? '';
+    'POST /coins': async (call) => {
+      if (isForeign(call)) throw new Refusal(403, 'Another site may not do this.');
+      const address = new URLSearchParams(new TextDecoder().decode(call.body)).get('address')?.trim() ?? '';
       try {
         readAddress(address);
       } catch {

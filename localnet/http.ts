@@ -167,12 +167,11 @@ function hostnameOf(address: string): string {
   return URL.canParse(address) ? new URL(address).hostname : '';
 }
 
-/** For what only the pages of the host that is asked may do. Programs name no origin. */
-export function refuseStrangers({ headers: { host, origin } }: Call): void {
-  const isOwn = (name: string) => OWN_NAMES.includes(name);
-  const [asked, page] = [hostnameOf(`http://${host}`), origin === undefined ? undefined : hostnameOf(origin)];
-  if (page === undefined || page === asked || (isOwn(page) && isOwn(asked))) return;
-  throw new Refusal(403, 'Another site may not do this.');
+/** Whether the page of another host asks. Programs name no origin. */
+export function isForeign({ headers: { host, origin } }: Call): boolean {
+  if (origin === undefined) return false;
+  const [asked, page] = [hostnameOf(`http://${host}`), hostnameOf(origin)];
+  return page !== asked && !(OWN_NAMES.includes(page) && OWN_NAMES.includes(asked));
 }
 
 function find(routes: Routes, route: string): [Routes[string], rest: string] {

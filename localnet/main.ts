@@ -43,6 +43,8 @@ if (port && isMoved) {
 `);
 }
 
-for (const signal of ['SIGINT', 'SIGTERM']) {
-  process.once(signal, () => void network.stop().then(() => process.exit(0)));
+let ending: Promise<void> | undefined;
+// The last one comes from a terminal that was closed.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.once(signal, () => (ending ??= network.stop().then(() => process.exit(0))));
 }

@@ -122,6 +122,24 @@ test('coins, miners, lost blocks and forgotten wallets come on request', async (
   expect(await ann.until(({ synced }) => synced === true)).toMatchObject({ balance_sompi: String(100n * VESH + 3n) });
 });
 
+test('newcomers get their coins also after the bank has given all it had', async () => {
+  const spend = (coins: bigint) => control('pay', { to: shop, amounts: [String(coins * VESH)] }).catch(() => undefined);
+  for (const coins of [1_500n, 50n]) while (await spend(coins));
+  const newcomers = await Promise.all([newWallet(), newWallet(), newWallet()]);
+  for (const one of newcomers) expect(await one.status()).toMatchObject({ balance_sompi: String(100n * VESH) });
+});
+
+test('a wallet that the page of another site brings is watched, but gets no coins', async () => {
+  const ann = new TestWallet(`${browser}/daemon`);
+  const headers = { 'X-Wallet-Token': ann.token, 'Content-Type': 'application/json', Origin: 'https://wallet.example' };
+  const body = JSON.stringify({ fvk_hex: ann.fvk });
+  expect((await fetch(`${browser}/daemon/api/wallet/watch`, { method: 'POST', headers, body })).ok).toBe(true);
+  await ann.until(({ synced }) => synced === true);
+  await newWallet(); // by now it would have them
+  expect(await ann.status()).toMatchObject({ has_wallet: true, balance_sompi: '0' });
+  await ann.open(); // now by itself, as the network's own pages do
+});
+
 test('a rescan without a start finds what lies before the birthday', async () => {
   const ann = await newWallet();
   const { daa_score: birthday } = await ann.status();

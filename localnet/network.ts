@@ -6,7 +6,7 @@ import { engineModule } from '../src/engine/scanEngine';
 import { type Bytes, fromHex, hash, ledgerReady, toHex, u32 } from '../src/ledger/bytes';
 import { addressOf } from '../src/ledger/keys';
 import { verifierKey } from '../src/ledger/proof';
-import { Bank, FEWEST_BLOCKS } from './bank';
+import { Bank, BANK_BLOCKS, FEWEST_BLOCKS } from './bank';
 import { coinsRoutes } from './coinsPage';
 import { controlOf } from './control';
 import { controlRoute } from './controlRoute';
@@ -54,7 +54,6 @@ export interface Network {
 
 /** Of one coin. The coins are worth nothing, but the screens have something to count with. */
 const PRICE = { usd: 0.4143, kas: 9.2 };
-const BANK_BLOCKS = 500;
 /** Payments take their time from the newest block that wallets see, so the chain must not be as old as the last stop. */
 const BLOCKS_AT_START = 11;
 
@@ -115,7 +114,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   }
   const browser = await open();
   const openPort = (wanted: number, offered: Routes) => listen(wanted, offered, troubles, { orNext: false });
-  const host = desktopShell({ folder: join(folder, 'desktop'), network: browser.origin, node, wallet, openPort });
+  const host = await desktopShell({ folder: join(folder, 'desktop'), network: browser.origin, node, wallet, openPort });
   const desktop = await open(host);
   const openWalletService = () => listen(port && port + 4, wallet, troubles);
   const phone = (kind: 'android' | 'ios') => phoneShell(kind, { folder: join(folder, kind), node, openWalletService });

@@ -168,6 +168,14 @@ export class Node {
 
   // --- Blocks
 
+  /** Makes blocks that pay somebody else than usual. */
+  mineFor(payee: Destination, count: number): void {
+    const usual = this.#payee;
+    this.payFor(payee);
+    for (let made = 0; made < count; made += 1) this.mine();
+    this.payFor(usual);
+  }
+
   /** Makes the next block. Its time is never below that of the one before. */
   mine(now = Date.now()): void {
     const time = this.#nextTime(now);

@@ -1,6 +1,6 @@
 // The wallet service over HTTP. A wallet is named by its token, in the header "X-Wallet-Token".
 import { checkProof } from '../src/engine/paymentProofs';
-import { type Call, countOf, objectOf, orRefuse, Refusal, refuseStrangers, type Routes, textOf } from './http';
+import { type Call, countOf, isForeign, objectOf, orRefuse, Refusal, type Routes, textOf } from './http';
 import type { Node } from './node';
 import type { WalletService } from './walletService';
 
@@ -10,10 +10,9 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
     'GET /api/status': (call) => service.status(tokenOf(call)),
 
     'POST /api/wallet/watch': (call) => {
-      refuseStrangers(call);
       const body = objectOf(call);
-      const [fvk, birthday] = [textOf(body, 'fvk_hex'), countOf(body, 'birthday', 0)];
-      return orRefuse(400, () => service.watch(tokenOf(call), fvk, birthday));
+      const wallet = { fvk: textOf(body, 'fvk_hex'), birthday: countOf(body, 'birthday', 0), foreign: isForeign(call) };
+      return orRefuse(400, () => service.watch(tokenOf(call), wallet));
     },
 
     'POST /api/wallet/prepare': (call) => {

@@ -23,10 +23,15 @@ interface Prepared {
   result?: SubmitResult;
 }
 
-/** What is on disk of a wallet. */
-interface Stored {
+interface Watched {
   fvk: string;
   birthday: number;
+  /** The page of another host brought it: no coins to welcome it, or any site could have the bank's. */
+  foreign?: boolean;
+}
+
+/** What is on disk of a wallet. */
+interface Stored extends Watched {
   privateSends: boolean;
   /** By the request id that the device gave. */
   sent: Map<string, SubmitResult>;
@@ -38,7 +43,7 @@ interface Open {
 }
 
 type StoredChange = { token: string } & (
-  | { watch: { fvk: string; birthday: number } }
+  | { watch: Watched }
   | { privateSends: boolean }
   | { sent: { request: string; result: SubmitResult } }
   | { forget: true }
@@ -93,12 +98,12 @@ export class WalletService {
   }
 
   /** Asked again for a key that it knows, it answers the same, and the lower birthday wins. */
-  watch(token: string, fvk: string, birthday: number): { address: string } {
-    const key = fvk.toLowerCase();
-    const address = this.#parts.module.address_of_fvk(key);
+  watch(token: string, wallet: Watched): { address: string } {
+    const fvk = wallet.fvk.toLowerCase();
+    const address = this.#parts.module.address_of_fvk(fvk);
     const known = this.#stored.get(token);
-    if (known?.fvk !== key || birthday < known.birthday) {
-      this.#change({ token, watch: { fvk: key, birthday } });
+    if (known?.fvk !== fvk || wallet.birthday < known.birthday || (known.foreign && !wallet.foreign)) {
+      this.#change({ token, watch: { ...wallet, fvk } });
       this.#open.delete(token);
     }
     this.#find(token);
@@ -121,7 +126,7 @@ export class WalletService {
     } else {
       open = { follower: new Follower(node, module, stored.fvk, stored.birthday), prepared: new Map() };
       this.#open.set(token, open);
-      void this.#greet(open.follower, module.address_of_fvk(stored.fvk));
+      void (stored.foreign ? open.follower.catchUp() : this.#greet(open.follower, module.address_of_fvk(stored.fvk)));
     }
     return { ...stored, ...open };
   }

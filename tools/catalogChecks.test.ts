@@ -95,6 +95,6 @@ describe('what the checks find', () => {
 
 test('texts that are put together can be read as a whole', () => {
   const frames = framesOf(english);
-  expect(frames).toContain('appLockScreen.forgotLink: Forgot pin?');
+  expect(frames).toContain('appLockScreen.forgotLink: Forgot PIN?');
   expect(frames.join('\n')).not.toMatch(/undefined|\{\{(secret|source|button|tools|where)\}\}/);
 });

@@ -1,5 +1,4 @@
 // `npm run dev`: a development server with hot reload, and the local network in front of it.
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer as createProbe } from 'node:net';
 import { createServer } from 'vite';
@@ -15,14 +14,8 @@ await server.listen();
 const site = `http://127.0.0.1:${port}`;
 console.log(`\n  The kit page: ${site}/kit.html`);
 
-const network = spawn(process.execPath, ['--enable-source-maps', 'dist-localnet/main.js'], {
-  stdio: 'inherit',
-  env: { ...process.env, LOCALNET_SITE: site },
-});
-process.on('SIGINT', () => {}); // the network ends first
-const [code] = await once(network, 'exit');
-await server.close();
-process.exit(code ?? 0);
+process.env.LOCALNET_SITE = site;
+await import('../dist-localnet/main.js');
 
 async function freePort() {
   const probe = createProbe().listen(0, '127.0.0.1');

@@ -35,11 +35,12 @@ export function sitePlugin(): Plugin {
       // Fonts of other scripts, translations and pictures are kept when they are first used.
       const later = keptWhenOpened(bundle);
       const files = Object.keys(bundle).filter((file) => /\.(?:js|css)$|sans-latin-wght.*woff2$/.test(file) && !later.has(file));
+      const release = `${program.version}-${createHash('sha256').update(files.join()).digest('hex').slice(0, 8)}`;
       await build({
         configFile: false,
         publicDir: false,
         logLevel: 'warn',
-        define: { __RELEASE__: JSON.stringify(program.version), __FILES__: JSON.stringify(files.map((file) => `/${file}`)) },
+        define: { __RELEASE__: JSON.stringify(release), __FILES__: JSON.stringify(files.map((file) => `/${file}`)) },
         build: {
           outDir: dir!,
           emptyOutDir: false,
@@ -54,8 +55,8 @@ export function sitePlugin(): Plugin {
   };
 }
 
-/** Few people open anything of this, or only on a desktop, which has no service worker: it is not loaded with the app. */
-const RARE = /\/src\/(?:explorer|services|chat|screens\/tools)\/|\/UpdateBanners\./;
+/** Few people open anything of this, or only in a shell, which has no service worker: it is not loaded with the app. */
+const RARE = /\/src\/(?:explorer|services|chat|screens\/tools)\/|\/(?:UpdateBanners|evictedKeys)\./;
 
 /** The files that nothing else leads to. */
 function keptWhenOpened(bundle: Rolldown.OutputBundle): Set<string> {

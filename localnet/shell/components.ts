@@ -1,6 +1,7 @@
 import { clock } from '../../src/platform/clock';
 import type { ComponentSelection, DownloadProgress } from '../../src/platform/desktopHostMessages';
 import { Refusal } from '../http';
+import type { StoredTexts } from './files';
 
 const BYTES = 24_000_000;
 const STEPS = 6;
@@ -8,14 +9,17 @@ const STEP_MS = 200;
 
 /** The programs that the desktop host installs when they are wanted. */
 export class Components {
-  installed: Readonly<ComponentSelection> = { vesh: false, bridge: false, kaspa: false };
+  installed: Readonly<ComponentSelection>;
   /** Newer releases are there. */
   updates: Readonly<Pick<ComponentSelection, 'vesh' | 'bridge'>> = { vesh: false, bridge: false };
   #installing = false;
+  readonly #kept: StoredTexts;
   readonly #onProgress: (progress: DownloadProgress) => void;
 
-  constructor(onProgress: (progress: DownloadProgress) => void) {
+  constructor(kept: StoredTexts, onProgress: (progress: DownloadProgress) => void) {
+    this.#kept = kept;
     this.#onProgress = onProgress;
+    this.installed = JSON.parse(kept.get('installed') ?? '{"vesh":false,"bridge":false,"kaspa":false}');
   }
 
   async install(selection: ComponentSelection): Promise<void> {
@@ -26,6 +30,7 @@ export class Components {
         if (!selection[name]) continue;
         await this.#download(name);
         this.installed = { ...this.installed, [name]: true };
+        this.#kept.set('installed', JSON.stringify(this.installed));
         this.updates = { ...this.updates, [name]: false };
       }
     } finally {

@@ -21,6 +21,11 @@ let network: Network;
 const start = async () => {
   network = await startNetwork({ folder, secret: new Uint8Array(32).fill(7), firstBlocks: 2_000, blocksPerSecond: 0 });
 };
+const restart = async () => {
+  await network.stop();
+  await start();
+  installBridge('desktop', network.desktop);
+};
 beforeAll(start);
 /** Each test sees a page that was loaded anew. */
 beforeEach(() => installBridge('desktop', network.desktop));
@@ -128,13 +133,20 @@ test.for(Object.entries(session))('%s', async ([command, [args, answer]]) => {
   expect({ given }).toMatchObject({ given: answer });
 });
 
+test('after a new start paired phones still reach the wallet, and what was installed is there', async () => {
+  const { wallet_access_token } = await callHost('self_host_status');
+  const { components } = await callHost('control_config');
+  await restart();
+  const headers = { Authorization: `Bearer ${wallet_access_token}`, 'X-Wallet-Token': 'a'.repeat(32) };
+  expect((await fetch(`http://127.0.0.1:${openPort}/api/status`, { headers })).status).toBe(200);
+  expect(await callHost('control_config')).toMatchObject({ components });
+  await callHost('unlock', { passphrase });
+});
+
 describe('the vault', () => {
   test('stays sealed over a new start, and opens only with its passphrase', async () => {
     const { token } = await callHost('set_passphrase', { passphrase });
-    await network.stop();
-    await start();
-    installBridge('desktop', network.desktop);
-
+    await restart();
     expect(await callHost('vault_status')).toEqual({ state: 'encrypted', unlocked: false });
     await expect(callHost('wallet_config')).rejects.toThrow('The wallet is locked.');
     await expect(callHost('wallet_api_request', status)).rejects.toThrow('The wallet is locked.');

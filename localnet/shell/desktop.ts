@@ -6,6 +6,7 @@ import { controlOf } from '../control';
 import { Refusal, type Routes } from '../http';
 import { Components } from './components';
 import { DiagnosticsStore } from './diagnosticsStore';
+import { StoredTexts } from './files';
 import { Access, type OpenPort } from './hostAccess';
 import { LocalNode } from './localNode';
 import { Mining } from './mining';
@@ -41,7 +42,7 @@ type Commands = {
   ) => ReturnType<HostCommands[Name]> | Promise<ReturnType<HostCommands[Name]>>;
 };
 
-export function desktopShell({ folder, network, node, wallet, openPort }: DesktopSurroundings): DesktopHost {
+export async function desktopShell({ folder, network, node, wallet, openPort }: DesktopSurroundings): Promise<DesktopHost> {
   const events = new PageEvents();
   const emit = <Event extends keyof HostEvents>(event: Event, payload: HostEvents[Event]) => events.emit(event, payload);
   const changed = () => emit('service-state', null);
@@ -50,9 +51,11 @@ export function desktopShell({ folder, network, node, wallet, openPort }: Deskto
   const diagnostics = new DiagnosticsStore(join(folder, 'diagnostics'), (line) => emit('diag-line', line));
   const logs = new ServiceLogs((line) => emit('service-log', line));
   const vault = new Vault(folder);
-  const components = new Components((progress) => emit('download-progress', progress));
+  const kept = new StoredTexts(join(folder, 'host.json'));
+  const components = new Components(kept, (progress) => emit('download-progress', progress));
   const localNode = new LocalNode({ tip, changed, write: (line) => logs.write('vesh-node', line) });
-  const access = new Access({ localNode, wallet, openPort });
+  const access = new Access({ localNode, wallet, openPort, kept });
+  await access.reopen();
   const mining = new Mining({
     tip,
     localNode,

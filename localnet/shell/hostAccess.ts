@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import type { HostAccess, SelfHostStatus } from '../../src/platform/desktopHostMessages';
 import { type Call, Refusal, type Routes, type Server } from '../http';
+import type { StoredTexts } from './files';
 import type { LocalNode } from './localNode';
 
 type Shown = Pick<
@@ -17,6 +18,7 @@ interface Surroundings {
   /** What the wallet service answers. */
   wallet: Routes;
   openPort: OpenPort;
+  kept: StoredTexts;
 }
 
 /** Not the wallet service's own: beside a local network on its usual ports that one is taken. */
@@ -24,7 +26,7 @@ const FIRST_PORT = 8_810;
 
 export class Access {
   readonly #around: Surroundings;
-  readonly #token = randomBytes(32).toString('hex');
+  #token = randomBytes(32).toString('hex');
   #choice: HostAccess['walletAccess'] = 'device';
   #port = FIRST_PORT;
   #publicUrl = '';
@@ -34,7 +36,17 @@ export class Access {
     this.#around = around;
   }
 
-  async set({ walletAccess, walletAccessPort, walletPublicUrl, nodeLanRpc, nodePublicP2p }: HostAccess): Promise<void> {
+  /** As it was before the host ended: paired phones know the port and the token. */
+  async reopen(): Promise<void> {
+    const kept = this.#around.kept.get('access');
+    if (!kept) return;
+    const { token, choice } = JSON.parse(kept) as { token: string; choice: HostAccess };
+    this.#token = token;
+    await this.set(choice).catch((error: Error) => console.error(`Phones don't reach the desktop's wallet. ${error.message}`));
+  }
+
+  async set(choice: HostAccess): Promise<void> {
+    const { walletAccess, walletAccessPort, walletPublicUrl, nodeLanRpc, nodePublicP2p } = choice;
     const node = this.#around.localNode;
     const { node_lan_rpc, node_public_p2p } = node.settings;
     if (walletAccess !== 'device' && !(walletAccessPort >= 1_024 && walletAccessPort <= 65_535)) {
@@ -51,6 +63,7 @@ export class Access {
     this.#choice = walletAccess;
     this.#port = walletAccessPort;
     this.#publicUrl = walletPublicUrl;
+    this.#around.kept.set('access', JSON.stringify({ token: this.#token, choice }));
   }
 
   async #serve(port: number | undefined): Promise<void> {

@@ -1,6 +1,6 @@
 // What mines on the simulated desktop: the bridge, to which one machine connects, and the CPU miner.
 import { clock } from '../../src/platform/clock';
-import type { ControlConfig, DualMiningArgs, MiningArgs, MiningStatus } from '../../src/platform/desktopHostMessages';
+import type { ControlConfig, DualMiningArgs, MiningArgs, MiningStatus, SoloMiningArgs } from '../../src/platform/desktopHostMessages';
 import { readAddress } from '../../src/ledger/keys';
 import { BRIDGE_DASHBOARD_PORT, LOCAL_KASPA_NODE_ADDR, LOCAL_NODE_RPC_ADDR, STRATUM_PORT } from '../../src/platform/ports';
 import { isKaspaAddress } from '../../src/stores/paymentText';
@@ -51,7 +51,7 @@ export class Mining {
     this.#around = around;
   }
 
-  startSolo(args: MiningArgs & { payoutAddress: string }): Promise<void> {
+  startSolo(args: SoloMiningArgs): Promise<void> {
     return this.#startBridge('solo', args, args.payoutAddress);
   }
 

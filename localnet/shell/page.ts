@@ -19,6 +19,7 @@ export function installBridge(kind: ShellKind, origin: string): void {
       body: JSON.stringify(args),
     });
     const { answer, error } = await response.json();
+    if (response.status === 404) throw Object.assign(new Error(error), { code: 'UNIMPLEMENTED' });
     if (error !== undefined) throw new Error(error);
     return answer;
   }

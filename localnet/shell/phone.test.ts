@@ -119,7 +119,10 @@ test('what the iPhone keeps outlives the app, and a failure says why', async () 
   expect(await phonePlugin('SecureStore').get({ key: 'wallets_v1' })).toEqual({ value: '[1]' });
   expect(await phonePlugin('SecureStore').get({ key: 'unknown' })).toEqual({});
   await expect(phonePlugin('Biometric').getCredentials({ server: 'unknown' })).rejects.toThrow('There are no credentials');
-  await expect(phonePlugin('BackgroundSync').enable()).rejects.toThrow('This shell has no "BackgroundSync.enable".');
+  await expect(phonePlugin('BackgroundSync').enable()).rejects.toMatchObject({
+    message: 'This shell has no "BackgroundSync.enable".',
+    code: 'UNIMPLEMENTED',
+  });
 });
 
 test('a link starts the closed app, and reaches the open one', async () => {

@@ -16,8 +16,8 @@ const ChatConsent = later(async () => (await import('./ChatConsent')).ChatConsen
 
 interface ChatKeyProps {
   myAddress: string | undefined;
-  /** Opens the send form with this address; undefined for a wallet that cannot pay. */
-  onTip: ((address: string) => void) | undefined;
+  /** Opens the send form with this address or payment link; undefined for a wallet that cannot pay. */
+  onTip: ((payee: string) => void) | undefined;
 }
 
 export function ChatKey({ myAddress, onTip }: ChatKeyProps) {

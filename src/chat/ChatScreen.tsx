@@ -21,6 +21,7 @@ import { Conversation, Conversations } from './Conversations';
 import type { ChatEvent } from './events';
 import { hueStyle } from './Face';
 import { type MenuAnchor, MessageMenu } from './MessageMenu';
+import type { ChatPerson } from './people';
 import { ProfileDialog } from './ProfileDialog';
 import { ProfileSheet } from './ProfileSheet';
 import { RoomList } from './RoomList';
@@ -31,7 +32,8 @@ import { ChatSession } from './session';
 interface ChatScreenProps {
   onClose: () => void;
   /** Undefined for a wallet that cannot pay. */
-  onTip?: ((address: string) => void) | undefined;
+  /** Given an address, or a payment link. */
+  onTip?: ((payee: string) => void) | undefined;
   myAddress?: string | undefined;
 }
 
@@ -95,9 +97,10 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
     shut();
     if (await copyText(text)) toasts.show('good', t('chat.toast.copied'));
   }
-  function tip(address: string): void {
+  /** What somebody calls himself names a contact at most: it proves nothing about who is paid. */
+  function tip({ vesh = '', name }: ChatPerson): void {
     onClose();
-    onTip?.(address);
+    onTip?.(name ? `${vesh}?${new URLSearchParams({ label: name })}` : vesh);
   }
   function reply(id: string): void {
     shut();
@@ -122,7 +125,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
       <header className="chat-head">
         <button type="button" className="pick chat-back" onClick={back}>
           <Icon of={ChevronLeft} turns />
-          <span>{t('chat.back')}</span>
+          <span>{view.kind === 'dm' ? t('chat.dm.title') : view.kind === 'dms' ? roomName(room) : t('chat.back')}</span>
         </button>
         <Title session={session} name={nameOf} onClick={() => setOpened({ sheet: 'rooms' })} />
         <IconButton icon={List} turns label={t('chat.rooms.all')} onClick={() => setOpened({ sheet: 'rooms' })} />
@@ -273,7 +276,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
             canTip={onTip !== undefined}
             onClose={shut}
             onMute={() => toggleMute(pubkey)}
-            onTip={tip}
+            onTip={() => tip(personOf(pubkey))}
             onCopyKey={() => void copy(pubkey)}
             onDm={() => talkTo(pubkey)}
           />
@@ -299,7 +302,7 @@ function OpenChat({ session, onClose, onTip, myAddress }: ChatScreenProps & { se
               void session.react(note, content);
             }}
             onDm={() => talkTo(note.pubkey)}
-            onTip={tip}
+            onTip={() => tip(personOf(note.pubkey))}
             onProfile={() => setOpened({ sheet: 'person', pubkey: note.pubkey })}
             onMute={() => toggleMute(note.pubkey)}
             onReport={() => void report(note)}

@@ -40,7 +40,7 @@ interface MessageMenuProps {
   onReply: () => void;
   onReact: (content: string) => void;
   onDm: () => void;
-  onTip: (address: string) => void;
+  onTip: () => void;
   onProfile: () => void;
   onMute: () => void;
   onReport: () => void;
@@ -78,7 +78,7 @@ export function MessageMenu(props: MessageMenuProps) {
         <div className="menu-rows">
           {delivery === 'failed' && <MenuRow icon={RefreshCw} label={t('chat.actions.retry')} onClick={props.onRetry} />}
           {canWrite && <MenuRow icon={Reply} turns label={t('chat.actions.reply')} onClick={props.onReply} />}
-          {!mine && vesh && canTip && <MenuRow icon={Send} label={t('chat.actions.sendVesh')} onClick={() => props.onTip(vesh)} />}
+          {!mine && vesh && canTip && <MenuRow icon={Send} label={t('chat.actions.sendVesh')} onClick={props.onTip} />}
           {canWrite && !mine && <MenuRow icon={Mail} label={t('chat.dm.start')} onClick={props.onDm} />}
           <MenuRow icon={Copy} label={t('chat.actions.copy')} onClick={props.onCopy} />
           <MenuRow icon={User} label={t('chat.actions.profile')} onClick={props.onProfile} />

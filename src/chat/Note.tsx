@@ -3,6 +3,7 @@ import Check from 'lucide-react/icons/check';
 import { type ReactNode, useId, useState } from 'react';
 import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
+import { withoutMarks } from '../stores/paymentText';
 import { ErrorText } from '../ui/Field';
 import { Icon } from '../ui/Icon';
 import type { ChatEvent } from './events';
@@ -135,4 +136,4 @@ export function Heard({ last, author, failed }: HeardProps) {
 }
 
 /** More than two lines are never shown. */
-export const shortText = (text: string) => text.slice(0, 300);
+export const shortText = (text: string) => withoutMarks(text.slice(0, 300));

@@ -1,7 +1,10 @@
 import { useId, useState } from 'react';
+import { networkOfAddress } from '../custody/deviceSeeds';
+import { isAddress } from '../custody/signer';
 import '../i18n/en/chat';
+import '../i18n/en/start';
 import { useT } from '../i18n/translate';
-import { sanitizeText } from '../stores/paymentText';
+import { isVeshAddress, sanitizeText } from '../stores/paymentText';
 import { Button } from '../ui/Button';
 import { Hint, TextArea, TextField } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
@@ -24,7 +27,12 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
   const [fields, setFields] = useState({ name: '', vesh: '', about: '', ...profile });
   const change = (name: keyof typeof fields) => (value: string) => setFields((before) => ({ ...before, [name]: value }));
   const address = fields.vesh.trim();
+  const [mistyped, setMistyped] = useState<string>();
   const formId = useId();
+  async function save(): Promise<void> {
+    if (address && !(await canBePaid(address))) setMistyped(address);
+    else onSave(fields);
+  }
   return (
     <ChatSheet
       title={t(onSkip ? 'chat.nameTitle' : 'chat.profileTitle')}
@@ -47,7 +55,7 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
         className="stack"
         onSubmit={(event) => {
           event.preventDefault();
-          onSave(fields);
+          void save();
         }}
       >
         <TextField
@@ -80,6 +88,7 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
           placeholder="vesh:…"
           value={fields.vesh}
           hint={<Hint>{t('chat.tipAddrWhy')}</Hint>}
+          error={address === mistyped && t('serverError.badRecipient')}
           onChange={change('vesh')}
         />
         <p className="helpers">
@@ -91,4 +100,10 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
       </form>
     </ChatSheet>
   );
+}
+
+/** Tips to a mistyped address would be refused, and nobody would see why. */
+async function canBePaid(address: string): Promise<boolean> {
+  const isOne = () => isAddress(address, networkOfAddress(address)).catch(() => true); // the signer cannot load
+  return isVeshAddress(address) && (await isOne());
 }

@@ -18,7 +18,7 @@ interface ProfileSheetProps {
   canTip: boolean;
   onClose: () => void;
   onMute: () => void;
-  onTip: (address: string) => void;
+  onTip: () => void;
   onCopyKey: () => void;
   onDm: () => void;
 }
@@ -45,7 +45,7 @@ export function ProfileSheet({ person, canWrite, canTip, onClose, onMute, onTip,
       {about && <p dir="auto">{about}</p>}
       <Rows>
         {vesh && canTip && (
-          <button type="button" className="row" onClick={() => onTip(vesh)}>
+          <button type="button" className="row" onClick={onTip}>
             <span>
               {t('chat.actions.sendVesh')}
               <small>

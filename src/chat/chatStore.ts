@@ -2,7 +2,7 @@
 // and direct messages, opened. Nothing here ever fails: without a database the chat works from the relay alone.
 import { clock } from '../platform/clock';
 import type { SentDm } from '../stores/sentDms';
-import type { ChatEvent } from './events';
+import type { ChatEvent, Dated } from './events';
 
 export const CHAT_DB_NAME = 'vesh-chat';
 export const CHAT_DB_VERSION = 1;
@@ -20,14 +20,13 @@ interface RoomEventRecord {
   event: ChatEvent;
 }
 
-export interface DmRecord {
+export interface DmRecord extends Dated {
   id: string;
   /** The own key, and the other party's. */
   me: string;
   peer: string;
   sender: string;
   content: string;
-  created_at: number;
   mine?: true;
 }
 
@@ -142,6 +141,12 @@ export async function loadRoomEvents(room: string, limit = 200): Promise<readonl
     };
   });
   return events.reverse();
+}
+
+/** One that the relay hands out again may have been given another date here. */
+export async function storedRoomEvent(id: string): Promise<ChatEvent | undefined> {
+  const ask = (store: IDBObjectStore): IDBRequest<RoomEventRecord | undefined> => store.get(id);
+  return (await chatDbRequest(CHAT_NOTES_STORE, 'readonly', ask))?.event;
 }
 
 export async function saveRoomEvents(room: string, events: readonly ChatEvent[]): Promise<void> {

@@ -8,6 +8,7 @@ import {
   KIND_NOTE,
   KIND_PROFILE,
   KIND_REACTION,
+  nowSeconds,
   saneEvent,
   WEEK_S,
 } from './events';
@@ -28,16 +29,20 @@ const COLLECT_PROFILES_MS = 200;
 /** So many signatures are checked at a time; what the user does need not wait for all of them. */
 const CHECKED_AT_ONCE = 25;
 const MOST_REMEMBERED = 5_000;
+/** Of a room; the relay gives the newest. */
+const NOTES_AT_ONCE = 200;
+/** Of those that came since the last visit, so many beside the newest are fetched. */
+const MOST_MISSED = 600;
 
 /** What the relay is asked for: one subscription of each kind at a time. */
-type Subscription = 'room' | 'reactions' | 'older' | 'profiles' | 'dms' | 'peek';
+type Subscription = 'room' | 'missed' | 'reactions' | 'older' | 'profiles' | 'dms' | 'peek';
 
 interface ChatClientEvents {
   onEvent: (event: ChatEvent) => void;
   onState: (state: ChatConnectionState) => void;
   /** What became of a published event: the relay's word, or the lack of one. */
   onAck: (id: string, outcome: AckOutcome) => void;
-  /** All notes that the relay had stored of the open room have been handed on. */
+  /** The notes that the relay had stored of the open room have been handed on, back to the last visit. */
   onCaughtUp: () => void;
   /** Seconds: from when on the notes of a room are wanted; 0 when it is new. */
   sinceFor: (room: string) => Promise<number>;
@@ -64,6 +69,8 @@ export class ChatClient {
   #checking = false;
   /** Questions for the notes of a room that the relay has not answered whole: only the last one is about the open room. */
   #unanswered = 0;
+  /** Of the open room: since when notes are missed, how many more may be asked for, and what the last answer held. */
+  #missed = { since: 0, left: 0, count: 0, oldest: Infinity };
   /** By their whole text: after an interruption the relay sends them all again. */
   readonly #verified = new Set<string>();
   #stopWatching: (() => void) | undefined;
@@ -198,10 +205,25 @@ export class ChatClient {
     const room = this.#room;
     const since = await this.#on.sinceFor(room);
     if (room !== this.#room) return; // another one was opened meanwhile
-    const window = Math.floor(clock.now() / 1_000) - WEEK_S;
+    const window = nowSeconds() - WEEK_S;
     if (this.live) this.#unanswered += 1;
-    this.#request('room', { kinds: [KIND_NOTE], '#t': [room], since: Math.max(since, window), limit: 200 });
+    // A newcomer misses nothing: earlier notes come when the reader gets to them.
+    this.#missed = { since, left: since > 0 ? MOST_MISSED : 0, count: 0, oldest: Infinity };
+    this.#request('room', { kinds: [KIND_NOTE], '#t': [room], since: since || window, limit: NOTES_AT_ONCE });
     this.#request('reactions', { kinds: [KIND_REACTION], '#t': [room], since: window, limit: 500 });
+  }
+
+  /** A full answer has left out what lies between it and the last visit, or all of today when it came from the future. */
+  #askForMissed(): void {
+    const { since, left, count, oldest } = this.#missed;
+    const now = nowSeconds();
+    if (count < NOTES_AT_ONCE || (left <= 0 && oldest <= now)) {
+      this.#queue({ caughtUp: true });
+      return;
+    }
+    const until = Math.min(oldest, now);
+    this.#missed = { since, left: left - NOTES_AT_ONCE, count: 0, oldest: until };
+    this.#request('missed', { kinds: [KIND_NOTE], '#t': [this.#room], since, until, limit: NOTES_AT_ONCE });
   }
 
   #subscribeProfiles(): void {
@@ -222,10 +244,15 @@ export class ChatClient {
       this.#settle(name, hasIt ? 'accepted' : 'refused');
     } else if (kind === 'EVENT') {
       const event = saneEvent(rest[0]);
-      if (event) this.#queue({ event, text: JSON.stringify(event) });
-    } else if (kind === 'EOSE' && name === 'room') {
-      this.#unanswered -= 1;
-      if (this.#unanswered === 0) this.#queue({ caughtUp: true });
+      if (!event) return;
+      if (name === 'room' || name === 'missed') {
+        this.#missed.count += 1;
+        this.#missed.oldest = Math.min(this.#missed.oldest, event.created_at);
+      }
+      this.#queue({ event, text: JSON.stringify(event) });
+    } else if (kind === 'EOSE' && (name === 'room' || name === 'missed')) {
+      if (name === 'room') this.#unanswered -= 1;
+      if (this.#unanswered === 0) this.#askForMissed();
     }
   }
 

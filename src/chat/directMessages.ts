@@ -4,11 +4,11 @@ import { randomHex } from '../platform/random';
 import { loadSentDms, recordSentDm } from '../stores/sentDms';
 import { addSeenWraps, mutedKeys, seenWraps } from './chatSettings';
 import { beginUse, type DmRecord, dmsKey, importDmLog, loadDmsByPeer, resumePoint, saveDm, setResumePoint } from './chatStore';
-import type { ChatEvent } from './events';
+import { byDate, type ChatEvent, dateBelow, datedByNow } from './events';
 import { ensureChatEngine } from './keys';
 import { type UnsentDm, unsentDms } from './unsent';
 
-export type DmEntry = Pick<DmRecord, 'id' | 'sender' | 'content' | 'created_at' | 'mine'>;
+export type DmEntry = Pick<DmRecord, 'id' | 'sender' | 'content' | 'created_at' | 'claimed' | 'mine'>;
 
 interface DirectMessagesOptions {
   /** Of the wallet, "" without one. */
@@ -64,7 +64,11 @@ export class DirectMessages {
     await importDmLog(me, [...loadSentDms(this.#options.token).values()].flat());
     const [stored, since] = await Promise.all([loadDmsByPeer(me), resumePoint(dmsKey(me))]);
     if (this.#options.isClosed()) return undefined;
-    for (const [peer, records] of stored) this.#add(peer, records);
+    for (const [peer, records] of stored) {
+      const dated = records.map((record) => datedByNow(record, []));
+      for (const record of dated) if (!records.includes(record)) void saveDm(record); // older releases kept the date
+      this.#add(peer, dated);
+    }
     this.#options.onChange();
     return since;
   }
@@ -88,13 +92,14 @@ export class DirectMessages {
     while (this.#sealed.length > 0 && !this.#options.isClosed()) {
       const wrap = this.#sealed.shift()!;
       // Anybody can send us something that does not open.
-      const dm = await engine.unwrapDm(privkey_hex, JSON.stringify(wrap)).catch(() => undefined);
-      if (!dm || dm.sender === this.me || this.#options.isClosed()) continue;
-      const { id, sender, content, created_at } = dm;
+      const opened = await engine.unwrapDm(privkey_hex, JSON.stringify(wrap)).catch(() => undefined);
+      if (!opened || opened.sender === this.me || this.#options.isClosed()) continue;
+      const dm: DmEntry = datedByNow(opened, this.with(opened.sender));
+      const { id, sender } = dm;
       if (mutedKeys().includes(sender)) this.#see([wrap.id]);
       if (this.with(sender).some((entry) => entry.id === id)) continue;
       this.#add(sender, [dm]);
-      void saveDm({ id, me: this.me, peer: sender, sender, content, created_at });
+      void saveDm({ ...dm, me: this.me, peer: sender });
       this.#options.onChange();
     }
   }
@@ -103,15 +108,16 @@ export class DirectMessages {
   async seal(peer: string, text: string): Promise<string> {
     const engine = await ensureChatEngine();
     const { privkey_hex, pubkey_hex } = await engine.chatIdentity(await this.#options.seed(), 0);
-    const json = await engine.wrapDm(privkey_hex, peer, text);
-    const now = clock.now();
+    const before = [...this.with(peer), ...[...unsentDms.values()].map(({ record }) => record)];
+    const created_at = dateBelow(Math.max(0, ...before.map((entry) => entry.created_at)));
+    const json = await engine.wrapDm(privkey_hex, peer, text, created_at);
     const record: DmRecord = {
-      id: `sent-${now}-${randomHex(3)}`,
+      id: `sent-${clock.now()}-${randomHex(3)}`,
       me: pubkey_hex,
       peer,
       sender: pubkey_hex,
       content: text,
-      created_at: Math.floor(now / 1_000),
+      created_at,
       mine: true,
     };
     const { id } = JSON.parse(json) as ChatEvent;
@@ -150,7 +156,7 @@ export class DirectMessages {
     if (fresh.length === 0) return;
     this.#conversations.set(
       peer,
-      [...before, ...fresh].sort((a, b) => a.created_at - b.created_at),
+      [...before, ...fresh].sort(byDate),
     );
   }
 }

@@ -1,15 +1,21 @@
 // What the chat's relay carries: signed events of the public relay protocol. Strangers write them, so each is read with
 // care: its form here, its signature by the key module.
+import { clock } from '../platform/clock';
 import { fieldsOf, listOf } from '../platform/storedValue';
 import { isVeshAddress, sanitizeText } from '../stores/paymentText';
 
+export interface Dated {
+  /** Seconds. */
+  created_at: number;
+  /** The date that it bears, when that was in the future. */
+  claimed?: number;
+}
+
 /** NIP-01. */
-export interface ChatEvent {
+export interface ChatEvent extends Dated {
   id: string;
   /** The author, in hexadecimal. */
   pubkey: string;
-  /** Seconds. */
-  created_at: number;
   kind: number;
   tags: readonly (readonly string[])[];
   content: string;
@@ -29,8 +35,34 @@ export const KIND_REPORT = 1_984;
 export const NAME_MAX = 32;
 export const ABOUT_MAX = 160;
 const ADDRESS_MAX = 100;
-/** Clocks differ. What is dated further ahead counts for nothing that is remembered. */
+/** Clocks differ. */
 export const CLOCK_TOLERANCE_S = 300;
+
+export const nowSeconds = () => Math.floor(clock.now() / 1_000);
+
+/** An answer may be written within the same second, or by a slower clock: so far ahead it still stands below. */
+const MOST_AHEAD_S = 60;
+
+/** For what the user says: below the newest that stands there. */
+export function dateBelow(newest: number): number {
+  const now = nowSeconds();
+  return newest < now + MOST_AHEAD_S ? Math.max(now, newest + 1) : now;
+}
+
+/**
+ * What is dated further ahead counts as written when it came: until its day it would stand below all others. For a device
+ * whose clock is slow that may be all that was said of late: it keeps its order among these others.
+ */
+export function datedByNow<Thing extends Dated>(thing: Thing, others: Iterable<Dated>): Thing {
+  const { created_at: claimed } = thing;
+  let at = nowSeconds();
+  if (claimed <= at + CLOCK_TOLERANCE_S) return thing;
+  for (const other of others) if (other.claimed && other.claimed > claimed) at = Math.min(at, other.created_at);
+  return { ...thing, created_at: at, claimed };
+}
+
+/** The oldest first. */
+export const byDate = (one: Dated, other: Dated) => one.created_at - other.created_at || (one.claimed ?? 0) - (other.claimed ?? 0);
 
 /** How far back a room is read. */
 export const WEEK_S = 604_800;

@@ -32,7 +32,7 @@ test('what it signs and seals, the protocol library reads; and the other way rou
   expect(verify_chat_event(json)).toBe(true);
   expect(JSON.parse(json)).toMatchObject({ pubkey: pubkey_hex, created_at: 1_700_000_000, content: 'Half an emoji: \uFFFD' });
 
-  const wrap = JSON.parse(wrapDm(privkey_hex, getPublicKey(peer), 'Hello'));
+  const wrap = JSON.parse(wrapDm(privkey_hex, getPublicKey(peer), 'Hello', 1_700_000_000));
   expect(wrap).toMatchObject({ kind: 1_059, tags: [['p', getPublicKey(peer)]] });
   expect(unwrapEvent(wrap, peer)).toMatchObject({ kind: 14, content: 'Hello', pubkey: pubkey_hex });
 

@@ -44,8 +44,8 @@ function signEvent(privkeyHex: string, kind: number, tagsJson: string, content: 
 }
 
 /** A direct message in its two envelopes (NIP-17, NIP-59): the relay learns who gets it, and nothing else. */
-function wrapDm(privkeyHex: string, peerHex: string, text: string): string {
-  const message = { kind: KIND_DM, tags: [['p', peerHex]], content: wellFormed(text), created_at: Math.floor(Date.now() / 1_000) };
+function wrapDm(privkeyHex: string, peerHex: string, text: string, createdAt: number): string {
+  const message = { kind: KIND_DM, tags: [['p', peerHex]], content: wellFormed(text), created_at: createdAt };
   return eventJson(wrapEvent(message, fromHex(privkeyHex), peerHex));
 }
 

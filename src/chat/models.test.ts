@@ -70,6 +70,9 @@ test('only web addresses are links, and nobody can fill the screen', () => {
     { text: 'https://vesh.example/a,', link: true },
     { text: ' or javascript:alert(1)', link: false },
   ]);
+  const turned = { text: 'https://evil.example/moc.hsev//:sptth', link: true };
+  expect(textRuns('\u202Ehttps://evil.example/\u2067moc.hsev//:sptth')).toEqual([turned]);
+  expect(textRuns('👩‍🚀 می‌خواهم')).toEqual([{ text: '👩‍🚀 می‌خواهم', link: false }]);
   expect(textRuns('x'.repeat(5_000))).toEqual([{ text: `${'x'.repeat(4_000)}…`, link: false }]);
   expect(textRuns('\n'.repeat(3_000))[0]!.text.length).toBeLessThan(110);
 });

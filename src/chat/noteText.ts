@@ -1,4 +1,5 @@
 // How a note is read before it is drawn: its direction, its links, its time. Strangers have written it.
+import { withoutMarks } from '../stores/paymentText';
 
 export const TEXT_SHOW_MAX = 4_000;
 /** Somebody could push all others off the screen with empty lines. */
@@ -20,7 +21,7 @@ export function textRuns(text: string): readonly TextRun[] {
 function shownText(text: string): string {
   const lines = text.slice(0, TEXT_SHOW_MAX).split('\n', MOST_LINES + 1);
   const shown = lines.slice(0, MOST_LINES).join('\n');
-  return shown.length < text.length ? `${shown}…` : text;
+  return withoutMarks(shown.length < text.length ? `${shown}…` : text);
 }
 
 const EMOJI_ONLY = /^(?:\p{Extended_Pictographic}|[\u{1F3FB}-\u{1F3FF}]|\uFE0F|\u200D|\u20E3|\s)+$/u;

@@ -1,6 +1,5 @@
 // What is on its way to the relay: the own profile, notes, private messages, reactions. All of it shows at once, and a
 // note or a message that the relay has not taken can be sent again.
-import { clock } from '../platform/clock';
 import { chatBio, keepProfile, myVeshAddress, nickname, type OwnProfile, ownProfileOf } from './chatSettings';
 import { saveRoomEvents } from './chatStore';
 import type { AckOutcome, ChatClient } from './client';
@@ -8,12 +7,14 @@ import type { DirectMessages } from './directMessages';
 import {
   type ChatEvent,
   type ChatProfile,
+  dateBelow,
   type EventRef,
   KIND_NOTE,
   KIND_PROFILE,
   KIND_REACTION,
   KIND_REPORT,
   noteTags,
+  nowSeconds,
   parseProfile,
   profileContent,
   reactionTags,
@@ -33,6 +34,8 @@ interface OutboxOptions {
   /** Another one each time the chat is opened. */
   relay: () => Pick<ChatClient, 'live' | 'publish'>;
   dms: Pick<DirectMessages, 'seal' | 'delivered'>;
+  /** Seconds: the newest note that the user sees in a room; 0 for none. */
+  newestIn: (room: string) => number;
   /** A note is signed and goes out, at times in place of one that has failed. */
   onNote: (note: ChatEvent, post: Post, failedId: string | undefined) => void;
   /** A profile, a reaction or a report has gone out. */
@@ -114,7 +117,7 @@ export class Outbox {
 
   async #sendNote(post: Post, failedId?: string): Promise<void> {
     await this.#sending(async () => {
-      const json = await this.#sign(KIND_NOTE, noteTags(post.room, post.answers), post.text);
+      const json = await this.#sign(KIND_NOTE, noteTags(post.room, post.answers), post.text, dateBelow(this.#options.newestIn(post.room)));
       const event = JSON.parse(json) as ChatEvent;
       const unsent: UnsentNote = { json, event, post, state: 'sending', unclear: false };
       if (failedId) unsentNotes.delete(failedId);
@@ -188,7 +191,7 @@ export class Outbox {
   /** Once the own public key is known. */
   saveProfile(profile: ChatProfile): void {
     // Of two within a second, relays may keep the first.
-    const at = Math.max(Math.floor(clock.now() / 1_000), (this.#ownProfile()?.created_at ?? 0) + 1);
+    const at = Math.max(nowSeconds(), (this.#ownProfile()?.created_at ?? 0) + 1);
     this.#keepProfile(profile, at, true);
     void this.publishProfile();
     this.#options.onChange();

@@ -20,10 +20,12 @@ export class People {
   personOf(pubkey: string): ChatPerson {
     const known = this.#people.get(pubkey);
     if (known) return known;
+    const firstName = firstNames().get(pubkey) ?? this.#freshNames.get(pubkey);
     const person = {
-      ...this.#profiles.get(pubkey)?.profile,
+      // The relay is asked only about those who write in rooms, not about the user's private conversations.
+      ...(this.#profiles.get(pubkey)?.profile ?? (firstName && { name: firstName })),
       pubkey,
-      firstName: firstNames().get(pubkey) ?? this.#freshNames.get(pubkey),
+      firstName,
       fingerprint: fingerprintOf(pubkey),
       hue: hueOf(pubkey),
       muted: mutedKeys().includes(pubkey),

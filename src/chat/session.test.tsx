@@ -5,6 +5,7 @@ import { Relay, useWebSocketImplementation } from 'nostr-tools/relay';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { testNetwork } from '../../localnet/testNetwork';
+import { replaceClock } from '../platform/clock';
 import { loadSentDms } from '../stores/sentDms';
 import { addSeenWraps, keepProfile, lastSeen, myVeshAddress, nickname, setRelayUrl } from './chatSettings';
 import { loadRoomEvents, resumePoint } from './chatStore';
@@ -31,8 +32,8 @@ class Stranger {
     return event.id;
   }
   post = (content: string, at?: number) => this.publish(1, content, [['t', session.room]], at);
-  async whisper(content: string): Promise<void> {
-    const message = { kind: 14, tags: [['p', session.me]], content, created_at: now() - 5 };
+  async whisper(content: string, at = now() - 5): Promise<void> {
+    const message = { kind: 14, tags: [['p', session.me]], content, created_at: at };
     await (await this.relay).publish(wrapEvent(message, this.key, session.me));
   }
 }
@@ -66,6 +67,7 @@ beforeEach(async () => {
   stranger = new Stranger();
 });
 afterEach(async () => {
+  replaceClock();
   await control('clear', {});
   session.close();
   (await stranger.relay).close();
@@ -86,6 +88,7 @@ test('a room: notes, names, reactions, and what was missed', async () => {
   await stranger.post('Anybody?', now() + 1);
   await open();
   await vi.waitFor(() => expect(shown()).toEqual(['Hello', 'Hi, Ben', 'Anybody?']));
+  expect(session.people.personOf(stranger.pubkey).name).toBe('Ben'); // before anybody is asked
 });
 
 test('direct messages, read by both clients', async () => {
@@ -285,14 +288,71 @@ describe('a profile that was saved without a connection', () => {
   });
 });
 
-test('a date to come silences nobody', async () => {
-  await stranger.post('From the future', now() + 1_000_000);
-  await stranger.post('From now');
-  await vi.waitFor(() => expect(shown()).toHaveLength(2));
+test('a date to come neither silences nor buries anybody', async () => {
+  const friend = new Stranger();
+  await expect(stranger.post('From next year', now() + 31_536_000)).rejects.toThrow('future');
+  await stranger.post('From the future', now() + 800);
+  await stranger.post('From before that', now() + 600);
+  await stranger.whisper('From the future', now() + 1_000_000);
+  await vi.waitFor(() => expect([shown().length, session.dms.list().length]).toEqual([2, 1]));
+  await friend.post('From now', now() + 2);
+  await friend.whisper('From now', now() + 2);
+  for (const visit of ['first', 'second']) {
+    if (visit === 'second') {
+      session.close();
+      await open();
+    }
+    await vi.waitFor(() => expect(shown()).toEqual(['From before that', 'From the future', 'From now']));
+    await vi.waitFor(() => expect(session.dms.list().map(({ last }) => last?.content)).toEqual(['From now', 'From the future']));
+  }
+  (await friend.relay).close();
   session.seeNewest();
-  expect(lastSeen(session.room)).toBeLessThanOrEqual(now());
+  expect(lastSeen(session.room)).toBeLessThanOrEqual(now() + 2);
   await vi.waitFor(async () => expect(await resumePoint(`room:${session.room}`)).toBeGreaterThan(0));
   expect(await resumePoint(`room:${session.room}`)).toBeLessThan(now());
+});
+
+test('an answer stands below its question, also where clocks differ', async () => {
+  await stranger.post('A question', now() + 20);
+  await stranger.whisper('A question', now() + 20);
+  await vi.waitFor(() => expect([shown().length, session.dms.list().length]).toEqual([1, 1]));
+  await inRoom('Yes');
+  await inRoom('And no');
+  expect(shown()).toEqual(['A question', 'Yes', 'And no']);
+  session.openConversation(stranger.pubkey);
+  drafts.set(session.draftPlace, 'Yes');
+  await session.send();
+  const times = session.conversation(stranger.pubkey).map(({ created_at }) => created_at);
+  expect(times).toEqual([times[0], times[0]! + 1]);
+});
+
+test('in a busy room a newcomer gets to the first note, and who comes back misses none', async () => {
+  const faster = 20;
+  replaceClock({
+    now: () => Date.now(),
+    pageNow: () => performance.now() * faster,
+    sleep: (ms) => new Promise((wake) => setTimeout(wake, ms / faster)),
+  });
+  const start = now() - 5_000;
+  const home = session.room;
+  const busy = `${home}-busy`;
+  const talk = (from: number, to: number) =>
+    Promise.all(Array.from({ length: to - from }, (_, place) => stranger.publish(1, String(from + place), [['t', busy]], start + from + place)));
+  const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, place) => String(from + place));
+  await talk(0, 310);
+  session.switchRoom(busy);
+  await vi.waitFor(() => expect(shown()).toEqual(numbers(110, 310)));
+  void session.loadEarlier();
+  await vi.waitFor(() => expect(shown()).toEqual(numbers(11, 310)));
+  void session.loadEarlier(); // too early to ask the relay again
+  await vi.waitFor(() => expect(shown()).toEqual(numbers(0, 310)));
+
+  session.switchRoom(home);
+  await stranger.post('Elsewhere');
+  await vi.waitFor(() => expect(shown()).toEqual(['Elsewhere']));
+  await talk(310, 560);
+  session.switchRoom(busy);
+  await vi.waitFor(() => expect(shown()).toEqual(expect.arrayContaining(numbers(310, 560))));
 });
 
 test('an old profile does not bring an old address back', async () => {
@@ -341,13 +401,13 @@ test('muting somebody hides notes and messages; what is new is counted without t
   await friend.post('Hello');
   await stranger.whisper('Buy now');
   await friend.whisper('Hello');
-  await friend.post('In a year', now() + 31_536_000);
+  await friend.post('Soon', now() + 800);
   await vi.waitFor(() => expect([shown().length, session.dms.list().length]).toEqual([3, 2]));
   const count = () => countUnread({ rooms: [session.room], since: lastSeen, mine: session.me, seenWraps: [] });
   expect(await count()).toEqual({ rooms: 2, dms: 2 });
 
   session.people.toggleMute(stranger.pubkey);
-  await vi.waitFor(() => expect(shown()).toEqual(['Hello', 'In a year']));
+  await vi.waitFor(() => expect(shown().sort()).toEqual(['Hello', 'Soon']));
   expect(session.dms.list().map(({ peer }) => peer)).toEqual([friend.pubkey]);
   expect((await count()).rooms).toBe(1);
   session.seeNewest();

@@ -14,17 +14,21 @@ import {
   roomKey,
   saveRoomEvents,
   setResumePoint,
+  storedRoomEvent,
 } from './chatStore';
 import { ChatClient, type ChatConnectionState } from './client';
 import { DirectMessages, type DmEntry } from './directMessages';
 import {
+  byDate,
   type ChatEvent,
   CLOCK_TOLERANCE_S,
+  datedByNow,
   firstTag,
   KIND_GIFT_WRAP,
   KIND_NOTE,
   KIND_PROFILE,
   KIND_REACTION,
+  nowSeconds,
   WEEK_S,
 } from './events';
 import { ensureChatEngine } from './keys';
@@ -36,7 +40,7 @@ export type ChatView = { kind: 'room' } | { kind: 'dms' } | { kind: 'dm'; peer: 
 /** Who reacted to a note, by what they reacted with. */
 export type Reactions = ReadonlyMap<string, ReadonlySet<string>>;
 
-/** For so long after the relay was asked for older notes, nobody is asked again. */
+/** For so long after the relay was asked for older notes, the next question waits. */
 const OLDER_PAUSE_MS = 5_000;
 const EARLIER_AT_ONCE = 80;
 
@@ -68,6 +72,7 @@ export class ChatSession {
     seed: this.#seed,
     relay: () => this.#client,
     dms: this.dms,
+    newestIn: (room) => (room === this.room ? this.#newest() : 0),
     onNote: (note, post, failedId) => this.#showPosted(note, post, failedId),
     onSigned: (event) => this.#take(event),
     onChange: () => this.#changed(),
@@ -151,7 +156,7 @@ export class ChatSession {
     const muted = new Set(mutedKeys());
     this.#listed ??= [...this.#notes.values()]
       .filter(({ pubkey }) => !muted.has(pubkey))
-      .sort((a, b) => a.created_at - b.created_at || (a.id < b.id ? -1 : 1));
+      .sort((a, b) => byDate(a, b) || (a.id < b.id ? -1 : 1));
     return this.#listed;
   }
 
@@ -229,11 +234,15 @@ export class ChatSession {
 
   /** The user is at the bottom of the open room. */
   seeNewest(): void {
-    const limit = nowSeconds() + CLOCK_TOLERANCE_S; // one from the future must not stop the count
-    const newest = Math.max(0, ...this.notes().flatMap(({ created_at }) => (created_at <= limit ? [created_at] : [])));
+    const newest = this.#newest();
     if (newest <= this.#seenUpTo) return;
     this.#seenUpTo = newest;
     markSeen(this.room, newest);
+  }
+
+  /** Seconds; 0 for an empty room. */
+  #newest(): number {
+    return this.notes().at(-1)?.created_at ?? 0;
   }
 
   /** New since the user left the bottom. */
@@ -254,7 +263,8 @@ export class ChatSession {
   }
 
   async #findEarlier(): Promise<void> {
-    if (clock.pageNow() - this.#olderAskedAt < OLDER_PAUSE_MS) return;
+    // Whoever is at the top by then does not ask again.
+    await clock.sleep(Math.max(0, this.#olderAskedAt + OLDER_PAUSE_MS - clock.pageNow()));
     const { room } = this;
     if ((await countRoomEvents(room)) > this.#notes.size) {
       const stored = await loadRoomEvents(room, this.#notes.size + EARLIER_AT_ONCE);
@@ -341,7 +351,11 @@ export class ChatSession {
   /** Answers whether any was new. */
   #add(events: readonly ChatEvent[]): boolean {
     const fresh = events.filter(({ id }) => !this.#notes.has(id));
-    for (const event of fresh) this.#notes.set(event.id, event);
+    for (const event of fresh) {
+      const note = datedByNow(event, this.#notes.values());
+      if (note !== event) this.#unsaved.push(note); // older releases kept the date
+      this.#notes.set(event.id, note);
+    }
     if (fresh.length > 0) this.#changed();
     return fresh.length > 0;
   }
@@ -374,10 +388,18 @@ export class ChatSession {
       this.peeked.set(room, (this.peeked.get(room) ?? 0) + 1);
       return;
     }
-    this.#newestAt = Math.max(this.#newestAt, event.created_at);
+    this.#newestAt = Math.max(this.#newestAt, event.created_at); // one in the future counts as now
     if (this.#notes.has(event.id)) return;
-    this.#notes.set(event.id, event);
-    this.#unsaved.push(event);
+    if (event.created_at <= nowSeconds()) this.#keepNote(event);
+    else void storedRoomEvent(event.id).then((known) => room === this.room && this.#keepNote(known ?? event));
+  }
+
+  #keepNote(event: ChatEvent): void {
+    if (this.#closed || this.#notes.has(event.id)) return;
+    const note = datedByNow(event, this.#notes.values());
+    this.#notes.set(note.id, note);
+    this.#unsaved.push(note);
+    this.#changed();
   }
 
   /** Before that, the newest notes have come but not those between them and the last visit. */
@@ -408,5 +430,3 @@ export class ChatSession {
     if (newestAt > 0) this.#newestAt = 0;
   }
 }
-
-const nowSeconds = () => Math.floor(clock.now() / 1_000);

@@ -42,7 +42,7 @@ export async function answerInBrowser(wallet: BrowserWallet, { method, path: tar
     case 'GET /api/wallet/proof':
       return wallet.proofs(text(asked.get('txid')), walletToken);
     case 'POST /api/proof/verify':
-      return wallet.checkProof(told);
+      return wallet.checkProof(told, walletToken);
     default:
       throw new Error(t('browserEngine.notInBrowser'));
   }

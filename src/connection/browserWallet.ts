@@ -21,7 +21,7 @@ export interface BrowserWallet {
   prepare(order: BrowserOrder, walletToken: string): Promise<PreparedBundle>;
   submit(session: string, signature: string, walletToken: string): Promise<SubmitResult>;
   proofs(txid: string, walletToken: string): Promise<{ proofs: PaymentProof[] }>;
-  checkProof(proof: Record<string, unknown>): Promise<ProofVerdict>;
+  checkProof(proof: Record<string, unknown>, walletToken: string): Promise<ProofVerdict>;
 }
 
 export interface BrowserOrder {

@@ -9,6 +9,7 @@ import { fetchPrivately } from './privateHosts';
 import type { HistoryPage, PaymentProof, PreparedBundle, ProofVerdict, ScanReceipt, SubmitResult, WalletStatus } from './serviceRecords';
 import { TimeLimit } from './timeLimit';
 import { credentials, walletdCall } from './transport';
+import { cachedStatus } from './statusCache';
 import { desktopRemoteBase, isLocalWalletd, walletdBase } from './walletdBase';
 import { isUnusedToken } from './unusedTokens';
 import { ensureWalletToken } from './walletTokens';
@@ -46,8 +47,15 @@ export const walletdApi = {
   /** Has the service get ready for payments. */
   warm: () => post('/api/wallet/warm', {}, 15_000),
 
-  watch: (fvkHex: string, birthday = 0, walletToken?: string, timeoutMs = LONG_CALL_TIMEOUT_MS) =>
-    post<{ address: string }>('/api/wallet/watch', { fvk_hex: fvkHex, birthday }, timeoutMs, walletToken),
+  /** Tells the service of a wallet, which it may never have heard of, or have forgotten. "Anonymous sends" goes along. */
+  watch: async (fvkHex: string, birthday = 0, walletToken?: string, timeoutMs = LONG_CALL_TIMEOUT_MS): Promise<{ address: string }> => {
+    const before = cachedStatus(walletToken); // the next status already comes from this service
+    const watched = await post<{ address: string }>('/api/wallet/watch', { fvk_hex: fvkHex, birthday }, timeoutMs, walletToken);
+    if (before?.private_sends && before.address === watched.address) {
+      await walletdApi.setPrivateSends(true, walletToken).catch(() => {}); // the settings show whether it is on
+    }
+    return watched;
+  },
 
   async prepare(order: PrepareOrder, walletToken?: string): Promise<PreparedBundle> {
     const body = {
@@ -73,7 +81,8 @@ export const walletdApi = {
     return validateHistory(await get(`/api/wallet/history${asked && `?${asked}`}`, timeoutMs, walletToken));
   },
 
-  setPrivateSends: (on: boolean) => post<{ privateSends: boolean }>('/api/wallet/settings', { private_sends: on }, LONG_CALL_TIMEOUT_MS),
+  setPrivateSends: (on: boolean, walletToken?: string) =>
+    post<{ privateSends: boolean }>('/api/wallet/settings', { private_sends: on }, LONG_CALL_TIMEOUT_MS, walletToken),
 
   rescan: (birthday = 0, walletToken?: string) => post('/api/wallet/rescan', birthday ? { birthday } : {}, 30_000, walletToken),
 

@@ -130,6 +130,8 @@ export interface HistoryRow {
   recipient?: string;
   memo?: string;
   confs?: number;
+  /** Of the wallet in this browser: taken from a wallet service's scan, and not read from the chain. */
+  fromService?: boolean;
 }
 
 /** What a payer shows to prove that one address was paid. Without a memo the payment had none, or the payer keeps it. */

@@ -61,8 +61,13 @@ const cases: Record<string, Case> = {
   },
   'a refusal without a word': {
     trouble: { status: 403 },
-    failure: { name: 'WalletdUnauthorizedError', detail: '403 Forbidden' },
-    atDesktop: { name: 'WalletdUnauthorizedError', detail: '403' },
+    failure: { name: 'WalletdUnauthorizedError', detail: '403 Forbidden', reason: undefined },
+    atDesktop: { name: 'WalletdUnauthorizedError', detail: '403', reason: undefined },
+    outcome: 'http',
+  },
+  'a refusal that no other token would change': {
+    trouble: { status: 403, body: { error: 'custodial wallets only' } },
+    failure: { name: 'WalletdUnauthorizedError', reason: 'custodial', message: 'custodial wallets only' },
     outcome: 'http',
   },
   'a payment that went out before': {

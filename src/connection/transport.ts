@@ -12,7 +12,7 @@ import { assertPrivateReachable, fetchPrivately } from './privateHosts';
 import type { AlreadySent } from './serviceRecords';
 import { TimeLimit } from './timeLimit';
 import { desktopRemoteBase, walletdBase, walletdBearer } from './walletdBase';
-import { AlreadySentError, invalidResponse, messageOf, RefusedError, WalletdError, WalletdUnauthorizedError } from './walletdErrors';
+import { AlreadySentError, invalidResponse, messageOf, reasonIn, RefusedError, WalletdError, WalletdUnauthorizedError } from './walletdErrors';
 import { ensureWalletToken } from './walletTokens';
 
 export interface WalletdRequest {
@@ -144,7 +144,11 @@ function readAnswer({ status, statusText = '', text }: RawAnswer): object {
 
   const { error, already_sent: sent, outcome_unknown: unknown } = fieldsOf(answer);
   const reason = typeof error === 'string' && error ? error : `${status} ${statusText}`.trim();
-  if (status === 401 || status === 403) throw new WalletdUnauthorizedError(walletdBase(), t('api.tokenRejected'), reason);
+  if (status === 401 || status === 403) {
+    // A new token would not help a wallet whose keys the service wants to hold.
+    const message = reasonIn(reason) === 'custodial' ? reason : t('api.tokenRejected');
+    throw new WalletdUnauthorizedError(walletdBase(), message, reason);
+  }
   if (typeof fieldsOf(sent).txid === 'string') throw new AlreadySentError(reason, status, sent as AlreadySent);
   // The service itself may not know what became of a payment.
   throw new (unknown === true ? WalletdError : RefusedError)(reason, { httpStatus: status });

@@ -4,7 +4,7 @@ import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { getStored, removeStored, setStored } from '../platform/storage';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
-import { hideWallet, removedWalletTokens } from './removedWallets';
+import { hideWallet, isRemovedWallet, removedWallets } from './removedWallets';
 import { announceWallets, onWalletsChange } from './walletChanges';
 import { normalizeBase } from './walletdBase';
 import { noteUsedTokens } from './unusedTokens';
@@ -44,9 +44,9 @@ let shown: { all: Wallets; removed: readonly string[]; wallets: Wallets } | unde
 /** The same array until something changes. */
 export function listWallets(): Wallets {
   const all = registry.get();
-  const removed = removedWalletTokens();
+  const removed = removedWallets();
   if (shown?.all !== all || shown.removed !== removed) {
-    shown = { all, removed, wallets: all.filter(({ token }) => !removed.includes(token)) };
+    shown = { all, removed, wallets: all.filter(({ token }) => !isRemovedWallet(token)) };
   }
   return shown.wallets;
 }
@@ -79,10 +79,13 @@ export function createWallet(select = true): string {
   return token;
 }
 
-/** What a status has told about a wallet. Called with each of them, so it writes only what is new. */
+/**
+ * What a status has told about a wallet. Called with each of them, so it writes only what is new. Of a removed wallet that
+ * still answers nothing comes back, least of all its token.
+ */
 export function upsertWallet(token: string, address?: string, base?: string): void {
+  if (isRemovedWallet(token)) return;
   const told = { ...(address && { address }), ...(normalizeBase(base) && { base: normalizeBase(base) }) };
-  // Hidden ones too, or a removed wallet that still answers would be entered again every second.
   const wallets = registry.get();
   const known = wallets.find((wallet) => wallet.token === token);
   if (!known) {
@@ -111,7 +114,7 @@ export function removeWallet(token: string): void {
 
 export function selectWallet(token: string): void {
   const previous = activeWalletToken();
-  if (previous && previous !== token && !removedWalletTokens().includes(previous)) setStored(PREVIOUS_KEY, previous);
+  if (previous && previous !== token && !isRemovedWallet(previous)) setStored(PREVIOUS_KEY, previous);
   setActiveWalletToken(token);
 }
 

@@ -52,7 +52,7 @@ export function isLocalWalletd(): boolean {
 
 /** For comparing: two spellings of one service come out the same. */
 export function normalizeBase(text = ''): string {
-  return text.trim().replace(/\/+$/, '').toLowerCase();
+  return text.trim().replace(/\/+$/, '').toLowerCase().replace('//localhost:', '//127.0.0.1:');
 }
 
 const withoutSlash = (text: string) => text.trim().replace(/\/$/, '');

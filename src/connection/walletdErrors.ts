@@ -13,8 +13,10 @@ const REASONS: readonly [words: RegExp, reason: Reason][] = [
   [/merging its own notes/i, 'merging'],
   [/still being prepared|still preparing other payments/i, 'preparing'],
   [/timed out|spend index/i, 'warming'],
-  [/custodial|\b403\b/i, 'custodial'], // it does this only for wallets whose keys it holds
+  [/custodial/i, 'custodial'], // it does this only for wallets whose keys it holds
 ];
+
+export const reasonIn = (text: string) => REASONS.find(([words]) => words.test(text))?.[1];
 
 /** What is known about a failure. */
 interface Known {
@@ -34,7 +36,7 @@ export class WalletdError extends Error implements Known {
   declare readonly unreachable?: true;
   declare readonly httpStatus?: number;
   declare readonly notWalletd?: true;
-  readonly reason = REASONS.find(([words]) => words.test(this.message))?.[1];
+  readonly reason = reasonIn(this.message);
 
   constructor(message: string, known: Known, cause?: unknown) {
     super(message, { cause });

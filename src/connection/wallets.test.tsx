@@ -3,7 +3,7 @@ import { happen, renderPage } from '../../tools/renderPage';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
 import type { WalletStatus } from './serviceRecords';
-import { removedWalletTokens, reviveWalletToken } from './removedWallets';
+import { isRemovedWallet, reviveWalletToken } from './removedWallets';
 import { cachedStatus, cacheStatus } from './statusCache';
 import {
   desktopRemoteBase,
@@ -161,21 +161,35 @@ describe('the registry', () => {
     expect(labels()).toEqual(['Savings']);
   });
 
-  test('hides a removed wallet that still answers, until it is brought back', () => {
+  test('forgets a removed wallet, which may still answer, until it is brought back', () => {
     upsertWallet(A);
     removeWallet(A);
     upsertWallet(A);
     expect(listWallets()).toEqual([]);
-    expect(JSON.parse(localStorage.getItem('wallets_v1')!)).toHaveLength(1); // entered once, not with every status
+    expect(JSON.stringify(localStorage)).not.toContain(A); // whoever has the token can read the wallet
     adoptWalletToken(A);
+    upsertWallet(A);
     expect(labels()).toEqual(['Wallet 1']);
   });
 
-  test('remembers the last 20 removed', () => {
+  test('knows the last 20 removed', () => {
     const tokens = Array.from({ length: 21 }, (_, n) => `removedwallet${n + 100}`);
     tokens.forEach(removeWallet);
     removeWallet(tokens[1]!);
-    expect(removedWalletTokens()).toEqual([...tokens.slice(2), tokens[1]]);
+    removeWallet(`${tokens[1]}again`);
+    expect(tokens.filter((token) => !isRemovedWallet(token))).toEqual([tokens[0], tokens[2]]);
+  });
+
+  test('hides what an earlier version has removed, also in a tab that is still open, and keeps no token of it', async () => {
+    upsertWallet(A);
+    upsertWallet(B);
+    removeWallet(B);
+    localStorage.setItem('wallets_v1', JSON.stringify([A, B].map((token) => ({ token, label: 'Removed' }))));
+    localStorage.setItem('wallets_removed_v1', JSON.stringify([...JSON.parse(localStorage.getItem('wallets_removed_v1')!), A]));
+    expect(listWallets()).toEqual([]);
+    await Promise.resolve();
+    expect(localStorage.getItem('wallets_removed_v1')).not.toContain(A);
+    expect([isRemovedWallet(A), isRemovedWallet(B)]).toEqual([true, true]);
   });
 
   test('remembers the wallet before a switch', () => {
@@ -209,7 +223,7 @@ describe('the registry', () => {
       [() => createWallet(false), 'Savings, Wallet 2'],
       [() => removeWallet(A), 'Wallet 2'],
       [() => upsertWallet(A), 'Wallet 2'],
-      [() => reviveWalletToken(A), 'Wallet 2, Wallet 3'],
+      [() => (reviveWalletToken(A), upsertWallet(A)), 'Wallet 2, Wallet 3'],
       [() => fromOtherTab('wallets_v1', `[{"token":"${B}","label":"Other"}]`), 'Other'],
     ];
     for (const [work, names] of changes) {

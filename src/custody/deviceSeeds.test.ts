@@ -86,6 +86,16 @@ describe('the key that signs for the current wallet', () => {
     expect([getWalletAccount(A), await recoverySecretFor(third)]).toEqual([2, PHRASE]);
   });
 
+  test('comes back with the phrase for any account that was made here, however many there are', async () => {
+    await setDeviceMnemonic(PHRASE);
+    const address = await signer.accountAddress(PHRASE, 'mainnet', 49);
+    upsertWallet(A, address);
+    setWalletAccount(A, 49);
+    const key = await signer.accountSeedHex(PHRASE, 49);
+    expect([await recoverySecretFor(address), await resolveDeviceSeed(address)]).toEqual([PHRASE, key]);
+    expect(await resolveKeyForAddress(PHRASE, address)).toEqual({ keyHex: key, account: 49 }); // typed again
+  });
+
   test('is not asked for when the signer is what is missing', async () => {
     await storeDeviceSeed(KEY);
     vi.spyOn(signer, 'ensureSigner').mockRejectedValue(new Error('No room for the signer.'));

@@ -206,7 +206,9 @@ export async function findAccountIndex(
 }
 
 async function searchAccounts(mnemonic: string, address: string, limit: number): Promise<number | undefined> {
-  for (let account = 0; account < limit; account += 1) {
+  // Those noted with the address come first: they may lie behind the ones that are searched.
+  const noted = listWallets().flatMap((wallet) => (wallet.address === address ? (getWalletAccount(wallet.token) ?? []) : []));
+  for (const account of new Set([...noted, ...Array(limit).keys()])) {
     if ((await accountAddress(mnemonic, networkOfAddress(address), account)) === address) return account;
   }
   return undefined;

@@ -41,7 +41,6 @@ export function strayName(taken: ReadonlyMap<WalletKey, unknown>, name: WalletKe
 const straysOf = (keys: Keys, name: WalletKey) => [...keys.keys()].filter((other) => other.startsWith(strayPrefix(name)));
 
 function strayPrefix(name: WalletKey): string {
-  // Not a wallet's: a phrase goes only with the device.
   const token = name === MNEMONIC ? 'phrase' : (/^stray_(.+)_\d+$/.exec(name)?.[1] ?? name);
   return `stray_${token}_`;
 }
@@ -50,6 +49,9 @@ function strayPrefix(name: WalletKey): string {
 export function belongsTo(token: string, name: WalletKey): boolean {
   return name === token || name.startsWith(strayPrefix(token));
 }
+
+/** What accounts are made from, or were before another phrase took its place. */
+export const isPhrase = (name: WalletKey) => belongsTo(MNEMONIC, name);
 
 export const isSame = (a: string, b: string) => a.trim() === b.trim();
 
@@ -139,6 +141,12 @@ export function readOldSealedKeys(): SealedKeys {
 }
 
 export const removeOldSealedKey = (name: WalletKey) => removeStored(OLD + name);
+
+/** What the keys of this device are filed under, also while they cannot be read. */
+export function keyNames(): WalletKey[] {
+  const sealed = [readSealedKeys('app_lock_v2'), readOldSealedKeys(), readSealedKeys('app_lock_kept_v1')];
+  return [...clearKeys().map(({ name }) => name), ...sealed.flatMap((keys) => [...keys.keys()])];
+}
 
 /** Differs as soon as anybody has changed anything about the keys of this device. */
 export function keyStorageState(): string {

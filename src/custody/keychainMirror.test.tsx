@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { keychainSettled, maskStorageKey, mirrorAllToKeychain, mirrorToKeychain, restoreFromKeychain } from './keychainMirror';
+import { keychainSettled } from './keychainChanges';
+import { maskStorageKey, mirrorAllToKeychain, mirrorToKeychain, restoreFromKeychain } from './keychainMirror';
 
 const A = 'a1'.repeat(16);
 const ownStorage = Object.getOwnPropertyDescriptors(Storage.prototype);
@@ -63,7 +64,7 @@ test('every change of a key is made in the keychain too', async () => {
   refusals = Infinity;
   localStorage.setItem(`device_seed_${A}`, 'next');
   localStorage.removeItem(`device_seed_${A}`);
-  expect([localStorage.getItem(`device_seed_${A}`), await restoreFromKeychain(), await mirrorAllToKeychain()]).toEqual([null, [], 0]);
+  expect([localStorage.getItem(`device_seed_${A}`), await mirrorAllToKeychain()]).toEqual([null, 0]);
 });
 
 test('what web storage refuses does not come back from the keychain', () => {

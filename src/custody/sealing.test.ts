@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { deriveByScript, type Derivation } from './derivation';
 import { openSealed, sealText } from './sealing';
-import { sealByScript, type SealingWork } from './sealingByScript';
 import { deriveFast } from './testStorage';
 
 /** Works within the page, as a page without https has it. */
@@ -9,8 +9,8 @@ class TestWorker {
   onerror?: () => void;
   static isMissing = false;
   terminate = () => {};
-  postMessage(work: SealingWork): void {
-    queueMicrotask(() => (TestWorker.isMissing ? this.onerror!() : this.onmessage!({ data: sealByScript({ ...work, rounds: 1 }) })));
+  postMessage(work: Derivation): void {
+    queueMicrotask(() => (TestWorker.isMissing ? this.onerror!() : this.onmessage!({ data: deriveByScript({ ...work, rounds: 1 }) })));
   }
 }
 

@@ -1,5 +1,5 @@
-// One text for each worker: it ends with its keys.
-import { sealByScript, type SealingWork } from './sealingByScript';
+// One key for each worker, which ends with it.
+import { deriveByScript, type Derivation } from './derivation';
 
 const worker = globalThis as unknown as DedicatedWorkerGlobalScope;
-worker.onmessage = ({ data }: MessageEvent<SealingWork>) => worker.postMessage(sealByScript(data));
+worker.onmessage = ({ data }: MessageEvent<Derivation>) => worker.postMessage(deriveByScript(data));

@@ -12,7 +12,7 @@ import {
 import { getDeviceSeed, setDeviceSeed, storeDeviceSeed } from './deviceSeeds';
 import { biometricUnlockEnabled } from './fingerprintLink';
 import { belongsTo } from './keyStorage';
-import { sealText } from './sealing';
+import { type SealedSecret, sealText } from './sealing';
 import { deriveFast, TestStorage } from './testStorage';
 import {
   appLockEnabled,
@@ -71,6 +71,27 @@ test('a lock seals every key, opens with its secret only, and goes again', async
   lockAppLock();
   expect([await unlockAppLock('correct horse'), await unlockAppLock('another one')]).toEqual([false, true]);
   expect([...readKeys().values()].toSorted()).toEqual([SEED, OTHER, THIRD, PHRASE].toSorted());
+});
+
+test('a secret is derived once for all keys, under a salt of its own; an older vault has one for each until its secret changes', async () => {
+  const wallets = [A, B, 'c'.repeat(32)];
+  const older = await Promise.all(wallets.map(async (token) => [token, await sealText(SEED, '123456')]));
+  storage.setItem('app_lock_v2', JSON.stringify({ version: 2, kind: 'pin', wallets: Object.fromEntries(older) }));
+  const salts = () => Object.values<SealedSecret>(JSON.parse(storage.getItem('app_lock_v2')!).wallets).map(({ saltB64 }) => saltB64);
+  const derived = vi.spyOn(crypto.subtle, 'deriveKey').mock.calls;
+  const timesFor = async (work: () => Promise<unknown>) => {
+    const before = derived.length;
+    await work();
+    return derived.length - before;
+  };
+  expect(await timesFor(() => unlockAppLock('123456'))).toBe(3);
+  expect(await timesFor(() => storeDeviceSeed(OTHER, 'd'.repeat(32)))).toBe(0);
+
+  const before = new Set(salts());
+  expect([before.size, await timesFor(() => enableAppLock('654321', 'pin'))]).toEqual([3, 1]);
+  expect(new Set([...before, ...salts()]).size).toBe(3 + 1);
+  lockAppLock();
+  expect([await timesFor(() => unlockAppLock('654321')), [...readKeys().values()]]).toEqual([1, [SEED, SEED, SEED, OTHER]]);
 });
 
 test('with the last key, the lock goes, and what a fingerprint brings', async () => {

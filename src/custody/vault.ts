@@ -8,7 +8,7 @@ import { logError } from '../platform/eventLog';
 import { withLock } from '../platform/lock';
 import { settled } from '../platform/settled';
 import { disableBiometricUnlock } from './fingerprintLink';
-import { keychainSettled } from './keychainMirror';
+import { keychainSettled } from './keychainChanges';
 import {
   belongsTo,
   clearKeys,
@@ -29,14 +29,18 @@ import {
   writeClearKey,
   writeSealedKeys,
 } from './keyStorage';
-import { openSealed, type SealedSecret, sealText } from './sealing';
+import { type Ciphers, newSalt, openSealed, type SealedSecret, sealText } from './sealing';
 
 /** What this page knows while the lock is open. */
 interface OpenVault {
   secret: string;
+  /** Deriving them takes a moment, at each unlock. */
+  ciphers: Ciphers;
   /** What each sealed entry says; undefined when it does not open under this secret. */
   texts: Map<string, string | undefined>;
 }
+
+const vaultUnder = (secret: string): OpenVault => ({ secret, ciphers: new Map(), texts: new Map() });
 
 let open: OpenVault | undefined;
 
@@ -80,7 +84,7 @@ export function unlockAppLock(secret: string): Promise<boolean> {
 /** The app may be locked again while this still works, so what it opened is handed on, not looked up. */
 async function unlock(secret: string, former: OpenVault | undefined): Promise<OpenVault | undefined> {
   if (!appLockEnabled()) return undefined;
-  const vault = former?.secret === secret ? former : { secret, texts: new Map() };
+  const vault = former?.secret === secret ? former : vaultUnder(secret);
   if (!(await fits(vault))) return undefined;
   if ([...readSealedKeys('app_lock_v2').values()].some((sealed) => textOf(sealed, vault) === undefined)) {
     console.warn('app lock: a sealed entry did not open under the verified passphrase — that wallet needs restoring');
@@ -108,7 +112,7 @@ async function fits(vault: OpenVault): Promise<boolean> {
   await Promise.all(
     [...current, ...old, ...kept].map(async (sealed) => {
       const id = idOf(sealed);
-      if (!vault.texts.has(id)) vault.texts.set(id, await openSealed(sealed, vault.secret));
+      if (!vault.texts.has(id)) vault.texts.set(id, await openSealed(sealed, vault.secret, vault.ciphers));
     }),
   );
   const opens = (sealed: SealedSecret) => textOf(sealed, vault) !== undefined;
@@ -194,9 +198,11 @@ async function sealAll(keys: Keys, vault: OpenVault, kind = lockKind(), former =
   const state = keyStorageState();
   const stored = readSealedKeys('app_lock_v2');
   const next: SealedKeys = new Map();
+  // One salt for all keys under a secret: unlocking then takes no longer with each wallet.
+  const salt = [...stored.values()].find((sealed) => textOf(sealed, vault) !== undefined)?.saltB64 ?? newSalt();
   for (const [name, text] of keys) {
     const sealed = stored.get(name);
-    next.set(name, sealed && textOf(sealed, vault) === text ? sealed : await seal(text, vault));
+    next.set(name, sealed && textOf(sealed, vault) === text ? sealed : await seal(text, vault, salt));
   }
   for (const [name, sealed] of stored) {
     if (textOf(sealed, former) === undefined) next.set(next.has(name) ? strayName(next, name) : name, sealed);
@@ -210,8 +216,8 @@ async function sealAll(keys: Keys, vault: OpenVault, kind = lockKind(), former =
   filterSealed('app_lock_kept_v1', (_, sealed) => textOf(sealed, former) === undefined);
 }
 
-async function seal(text: string, vault: OpenVault): Promise<SealedSecret> {
-  const sealed = await sealText(text, vault.secret);
+async function seal(text: string, vault: OpenVault, salt: string): Promise<SealedSecret> {
+  const sealed = await sealText(text, vault.secret, salt, vault.ciphers);
   vault.texts.set(idOf(sealed), text);
   return sealed;
 }
@@ -233,7 +239,7 @@ export function enableAppLock(secret: string, kind: LockKind): Promise<void> {
     if (appLockEnabled() && !(former && (await fits(former)))) throw new Error('An app lock is set up already. Unlock it first.');
     const keys = readKeys(former);
     if (keys.size === 0) throw new NothingToLock();
-    const vault: OpenVault = { secret, texts: new Map() };
+    const vault = vaultUnder(secret);
     await sealAll(keys, vault, kind, former ?? vault);
     replaceOpen(former, vault);
     await settled([disableBiometricUnlock()]); // it would still bring the secret of a former lock

@@ -288,12 +288,18 @@ describe('a saved scan', () => {
     expect(() => engines.Engine.restore(tom.fvk, ann.engine.checkpoint())).toThrow('belongs to another wallet');
   });
 
-  test('of a wallet service is adopted only on the same chain', () => {
+  test('of a wallet service is adopted only on the same chain, and its payments stay marked as told by it', () => {
     const { chain, ann } = newcomer(20n * COIN);
     const receipt = ann.engine.checkpoint();
     const adopt = (record: object) => engines.Engine.adopt_receipt(ann.fvk, receipt, JSON.stringify(record), 0n);
-    expect(adopt(chain.records.at(-1)!).history(9, 0)).toBe(ann.engine.history(9, 0));
     expect(() => adopt(chain.records[0]!)).toThrow('does not match the chain');
+
+    const { rows } = ann.history();
+    ann.engine = adopt(chain.records.at(-1)!);
+    expect(ann.history().rows).toEqual(rows.map((row) => ({ ...row, fromService: true })));
+    chain.add({ to: ann.self, value: COIN });
+    ann.follow().engine = engines.Engine.restore(ann.fvk, ann.engine.checkpoint());
+    expect(ann.history().rows.map(({ fromService }) => fromService)).toEqual([undefined, true]);
   });
 });
 

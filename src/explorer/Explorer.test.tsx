@@ -89,6 +89,17 @@ test.for<[string, string]>([
   expect(await missing('Live', '23 nodes · 15 countries')).toEqual([]);
 });
 
+test('endless answers neither break the page nor fill the storage, which the keys share', async () => {
+  const pulse = { workHashrateBins: Array<number>(150_000).fill(1) };
+  localStorage.setItem(KEY, JSON.stringify({ dag: {}, blocks: [], pulse }));
+  await control('trouble', { route: '/info/pulse', status: 200, body: pulse, times: 10 });
+  const nodes = { nodes: [{ id: 'n'.repeat(300_000) }], countries: Array.from({ length: 20_000 }, (_, place) => ({ name: `Land ${place}` })) };
+  await control('trouble', { route: '/info/nodes', status: 200, body: nodes, times: 10 });
+  await open('/explore');
+  expect(await missing('Connected peers22')).toEqual([]);
+  expect(localStorage.getItem(KEY)!.length).toBeLessThan(50_000);
+});
+
 test('odd answers leave dashes, and the rest of the page', async () => {
   for (const [route, body] of Object.entries({
     '/info/blockdag': { virtualDaaScore: null, difficulty: 'high' },

@@ -1,6 +1,14 @@
 // What the explorer answers, as far as its pages read it. Each record is read field by field, from an answer and from the
-// stored copy alike: what is odd counts as missing, so that no answer can break a page.
+// stored copy alike: what is odd counts as missing, so that no answer can break a page. Nor can one fill the storage that
+// the wallet's keys share: no list and no text is kept beyond what a page can use.
 import { fieldsOf, listOf } from '../platform/storedValue';
+
+const MOST_BINS = 300;
+const MOST_BLOCKS = 100;
+const MOST_NODES = 1_000;
+const MOST_COUNTRIES = 250;
+/** A hash has 64 characters. */
+const LONGEST_TEXT = 100;
 
 /** A number, or one written as decimal text. */
 export type Figure = number | string;
@@ -112,12 +120,14 @@ export const readNetwork = record<NetworkInfo>(({ connectedPeers }) => ({ connec
 
 export const readNodes = record<NodesInfo>((answer) => {
   const nodes = listOf(answer['nodes'])
+    .slice(0, MOST_NODES)
     .map(fieldsOf)
     .map(({ id, lat, lon, self, country, countryName }) => {
       return { id: text(id), ...place(lat, lon), self: self === true, country: text(country), countryName: text(countryName) };
     })
     .filter(({ id }) => id);
   const countries = listOf(answer['countries'])
+    .slice(0, MOST_COUNTRIES)
     .map(fieldsOf)
     .map(({ code, name, count, lat, lon }) => ({ code: text(code), name: text(name), count: number(count) ?? 0, ...place(lat, lon) }))
     .filter(({ code, name }) => code || name);
@@ -142,12 +152,15 @@ export const readCoinSupply = record<CoinSupplyInfo>(({ circulatingSupply }) => 
 
 export const readPulse = record<PulseInfo>(({ bps15m, workHashrateBins }) => ({
   bps15m: number(bps15m),
-  workHashrateBins: listOf(workHashrateBins).filter((rate): rate is number => number(rate) !== undefined),
+  workHashrateBins: listOf(workHashrateBins)
+    .slice(-MOST_BINS)
+    .filter((rate): rate is number => number(rate) !== undefined),
 }));
 
 export function readRecentBlocks(answer: unknown): readonly RecentBlock[] | undefined {
   if (!Array.isArray(answer)) return undefined;
   return answer
+    .slice(0, MOST_BLOCKS)
     .map(fieldsOf)
     .map(({ block_hash, blueScore, txCount, timestamp }) => {
       return { block_hash: text(block_hash), blueScore: figure(blueScore), txCount: number(txCount), timestamp: figure(timestamp) };
@@ -180,12 +193,11 @@ export const readTransaction = record<ExplorerTransaction>((answer) => ({
   block_time: shown(answer['block_time']),
 }));
 
-const text = (value: unknown): string => (typeof value === 'string' ? value : '');
+const text = (value: unknown): string => (typeof value === 'string' && value.length <= LONGEST_TEXT ? value : '');
 
 const number = (value: unknown): number | undefined => (Number.isFinite(value) ? (value as number) : undefined);
 
-const figure = (value: unknown): Figure | undefined =>
-  typeof value === 'string' && /^-?\d+(?:\.\d+)?$/.test(value) ? value : number(value);
+const figure = (value: unknown): Figure | undefined => (/^-?\d+(?:\.\d+)?$/.test(text(value)) ? text(value) : number(value));
 
 /** Shown as it came. */
 const shown = (value: unknown): Figure | undefined => text(value) || number(value);

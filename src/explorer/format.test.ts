@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { formatTxTime } from '../wallet/historyRows';
 import { formatAge, formatCoins, formatHashrate, formatNumber, formatTime, orMissing, shortenId } from './format';
 
 const NOW = Date.UTC(2026, 0, 1);
@@ -39,5 +40,5 @@ test.for<[string, string, string]>([
 
 test('a time is read as a number, as its text, and as a date', () => {
   const texts = [formatTime(NOW), formatTime(String(NOW)), formatTime(new Date(NOW).toISOString())];
-  expect(new Set(texts)).toEqual(new Set([new Date(NOW).toLocaleString()]));
+  expect(new Set(texts)).toEqual(new Set([formatTxTime(NOW)]));
 });

@@ -1,7 +1,8 @@
-// How the explorer writes its figures: by the device's locale, whatever the app's language.
+// How the explorer writes its figures: by the device's locale, whatever the app's language. Dates look as in the history.
 import '../i18n/en/pages';
 import { t } from '../i18n/translate';
 import { clock } from '../platform/clock';
+import { formatTxTime } from '../wallet/historyRows';
 import type { Figure } from './explorerRecords';
 
 export const MISSING_VALUE = '—';
@@ -62,5 +63,5 @@ export function formatAge(time: Figure | undefined, now = clock.now()): string {
 /** Milliseconds since 1970, or a date as text. */
 export function formatTime(time: Figure | undefined): string {
   const date = new Date(/^\d+$/.test(String(time)) ? Number(time) : (time ?? Number.NaN));
-  return Number.isNaN(date.getTime()) ? MISSING_VALUE : date.toLocaleString();
+  return Number.isNaN(date.getTime()) ? MISSING_VALUE : formatTxTime(date.getTime());
 }

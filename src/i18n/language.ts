@@ -68,8 +68,9 @@ async function switchLanguage(code: string): Promise<boolean> {
     try {
       addTexts(code, await loadCatalog(code, file));
     } catch (error) {
-      // English stands in; the next switch tries again.
+      // English stands in until there is a network, or the next switch.
       console.warn(`i18n: could not load ${code}`, error);
+      globalThis.addEventListener?.('online', () => mine === switches && void switchLanguage(code), { once: true });
     }
   }
   if (mine !== switches) return false;

@@ -68,7 +68,7 @@ test('a slow catalog does not push aside the language that was chosen meanwhile'
   expect([localStorage.getItem('lang'), document.documentElement.lang]).toEqual(['es', 'es']);
 });
 
-test('a catalog that could not be had is asked for again at the next switch, and then drawn', async () => {
+test('a catalog that could not be had is asked for again when there is a network, and then drawn', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const Label = () => useT()('status.aboutMinutes', { count: 1 });
   const { host } = await renderPage(<Label />);
@@ -79,7 +79,7 @@ test('a catalog that could not be had is asked for again at the next switch, and
   expect(warn).toHaveBeenCalledWith('i18n: could not load ar', expect.any(Error));
 
   trouble = undefined;
-  await happen(() => language.setLanguage('ar'));
+  await happen(() => window.dispatchEvent(new Event('online')));
   expect(host.textContent).toBe('دقيقة');
   expect([0, 2, 3, 11, 100].map((count) => t('status.aboutMinutes', { count }))).toEqual(
     [0, 2, 3, 11, 100].map((count) => `${count} دقائق`), // one category each, all filled from "other"

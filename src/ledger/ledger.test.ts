@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { type Bytes, concat, fromHex, hash, ledgerReady, Reader, toHex, u32, u64, u8 } from './bytes';
@@ -92,6 +94,17 @@ describe('published vectors', () => {
     expect(store.at(Number(size))).toEqual(record);
     expect(frontier.at('', 0)).toMatchObject(record);
   });
+});
+
+test('a hash as text takes up little more than its letters', () => {
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc') as () => void;
+  const texts: string[] = [];
+  collect();
+  const before = process.memoryUsage().heapUsed;
+  for (let made = 0; made < 20_000; made += 1) texts.push(toHex(concat(new Uint8Array(28), u32(made))));
+  collect();
+  expect((process.memoryUsage().heapUsed - before) / texts.length).toBeLessThan(300);
 });
 
 test('the tree of every size is what its definition says', () => {

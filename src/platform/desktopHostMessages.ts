@@ -52,7 +52,7 @@ export interface HostCommands {
   start_node_preset: (args: { preset: NodePreset; publicP2p: boolean }) => void;
   set_node_options: (args: { publicP2p: boolean; preset: NodePreset }) => void;
   stop_node: () => void;
-  start_solo_mining: (args: MiningArgs & { payoutAddress: string }) => void;
+  start_solo_mining: (args: SoloMiningArgs) => void;
   start_dual_mining: (args: DualMiningArgs) => void;
   stop_mining: () => void;
   start_cpu_miner: (args: { threads: number; miningAddress: string }) => void;
@@ -163,6 +163,10 @@ export interface MiningArgs {
   minShareDiff: number;
   veshMode: MiningNode;
   veshNodeAddr?: string;
+}
+
+export interface SoloMiningArgs extends MiningArgs {
+  payoutAddress: string;
 }
 
 export interface DualMiningArgs extends MiningArgs {

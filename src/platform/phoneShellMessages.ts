@@ -5,7 +5,10 @@ import type { DiagConfig, DiagLevel, StoredLogStats } from './desktopHostMessage
 export interface PhoneBridge {
   isNativePlatform(): boolean;
   getPlatform(): string;
-  /** Makes a plugin known under its name, once, and gives its methods. */
+  /**
+   * Makes a plugin known under its name, once, and gives its methods. Those that the shell lacks fail with the code
+   * "UNIMPLEMENTED".
+   */
   registerPlugin(name: string): unknown;
 }
 

@@ -59,6 +59,11 @@ export function storedKeys(prefix = ''): string[] {
   }
 }
 
+/** Asks that nothing be cleared when space is short. Some browsers ask the user in turn. */
+export function keepStorage(): void {
+  navigator.storage?.persist?.().catch(() => {}); // then it may be
+}
+
 export function removeStored(key: string): void {
   refused.delete(key);
   try {

@@ -35,21 +35,23 @@ export function useHostReadings<Readings>(read: () => Promise<Readings>, pauseMs
   useEffect(() => {
     const closed = new AbortController();
     void readWhileOpen(refresh, pauseMs, closed.signal);
-    return () => closed.abort();
+    const comeBack = () => void (document.hidden || refresh());
+    document.addEventListener('visibilitychange', comeBack);
+    return () => {
+      closed.abort();
+      document.removeEventListener('visibilitychange', comeBack);
+    };
   }, [refresh, pauseMs]);
   useHostEvent('service-state', refresh);
   return { readings: undefined, ...state, refresh };
 }
 
 async function readWhileOpen(refresh: () => Promise<void>, pauseMs: number, signal: AbortSignal): Promise<void> {
-  let awaySince = document.hasFocus() ? undefined : clock.now();
-  window.addEventListener('focus', () => (awaySince = undefined), { signal });
-  window.addEventListener('blur', () => (awaySince = clock.now()), { signal });
-  document.addEventListener('visibilitychange', () => document.hidden || void refresh(), { signal });
-
+  let lookedAt = clock.now();
   await refresh();
   while (!signal.aborted) {
-    const isAway = awaySince !== undefined && clock.now() - awaySince > LOOKED_AWAY_AFTER_MS;
+    if (document.hasFocus()) lookedAt = clock.now();
+    const isAway = clock.now() - lookedAt > LOOKED_AWAY_AFTER_MS;
     await clock.sleep(isAway ? PAUSE_LOOKED_AWAY_MS : pauseMs, signal);
     if (!signal.aborted && !document.hidden) await refresh();
   }

@@ -1,9 +1,10 @@
 // The top of the screen tree: what comes before the app, and then the app.
-import { startTransition, Suspense, useEffect, useState } from 'react';
+import { startTransition, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
 import { watchAutoLock } from '../custody/autoLock';
 import { appLockEnabled, appLockUnlocked, lockAppLock } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
 import type { PendingWatch } from '../stores/links';
+import { onPairingQuestion, pairingQuestion } from '../stores/pairedWallet';
 import { changePhoneService } from '../stores/phoneService';
 import { embeddedChainFilesUrl, embeddedChosen, setEmbeddedFastSync } from '../connection/phoneServiceSettings';
 import { extra, later } from '../ui/later';
@@ -17,6 +18,7 @@ export const FirstRunNode = later(async () => (await import('../screens/connect/
 export const FirstRunConnect = later(async () => (await import('../screens/connect/FirstRunConnect')).FirstRunConnect);
 
 const ConfirmWatch = later(async () => (await import('./ConfirmWatch')).ConfirmWatch, { ahead: false });
+const ConfirmPairing = later(async () => (await import('./ConfirmPairing')).ConfirmPairing, { ahead: false });
 const WhatsNew = extra(async () => (await import('./WhatsNew')).WhatsNew);
 
 /** As the boot found them. */
@@ -32,6 +34,7 @@ export function MainRoot({ locked, askNode, whatsNew, pendingWatch }: MainRootPr
   const [vaultOpen, setVaultOpen] = useState(!locked);
   const [nodeDone, setNodeDone] = useState(!askNode);
   const [pending, setPending] = useState(pendingWatch);
+  const answerPairing = useSyncExternalStore(onPairingQuestion, pairingQuestion);
   const [showWhatsNew, setShowWhatsNew] = useState(whatsNew);
 
   useEffect(() => {
@@ -65,6 +68,11 @@ export function MainRoot({ locked, askNode, whatsNew, pendingWatch }: MainRootPr
       {step === 'firstRun' && !isDesktop() && <FirstRunConnect onDone={() => setNodeDone(true)} />}
       {step === 'confirmWatch' && <ConfirmWatch pending={pending!} onDone={() => setPending(undefined)} />}
       {step === 'app' && <AppRoutes />}
+      {(step === 'app' || step === 'firstRun') && answerPairing && (
+        <Suspense>
+          <ConfirmPairing onAnswer={answerPairing} />
+        </Suspense>
+      )}
       {step === 'app' && showWhatsNew && (
         <Suspense>
           <WhatsNew onClose={() => setShowWhatsNew(false)} onDisableFastSync={disableFastSync} />

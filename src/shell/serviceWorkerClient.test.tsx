@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { TestClock } from '../platform/testClock';
-import { setEngineBusy } from '../stores/engineBusy';
+import { needingPage, setEngineBusy } from '../stores/engineBusy';
 import { followReleases } from './serviceWorkerClient';
 
 function pageWith(controller: object | null): () => void {
@@ -15,7 +15,7 @@ function serverHas(entry: string): void {
   vi.stubGlobal('fetch', async () => new Response(`<script type="module" src="/assets/${entry}.js"></script>`));
 }
 
-test('a new release reloads the page, but not during a payment nor with a text in a field', async () => {
+test('a new release reloads the page, but not during a payment, while a list is paid, nor with a text in a field', async () => {
   const time = new TestClock();
   const reload = vi.fn<() => void>();
   const release = pageWith({});
@@ -26,8 +26,15 @@ test('a new release reloads the page, but not during a payment nor with a text i
   await time.pass(60_000);
   expect(reload).not.toHaveBeenCalled();
 
-  document.body.innerHTML = '<textarea>abandon</textarea>';
+  let end = () => {};
+  const work = needingPage(new Promise<void>((resolve) => (end = resolve)));
   setEngineBusy(false);
+  await time.pass(60_000);
+  expect(reload).not.toHaveBeenCalled();
+
+  document.body.innerHTML = '<textarea>abandon</textarea>';
+  end();
+  await work;
   await time.pass(60_000);
   expect(reload).not.toHaveBeenCalled();
 

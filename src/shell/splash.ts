@@ -46,6 +46,14 @@ export function takeOver(root: HTMLElement): void {
   find(pressed)?.click();
 }
 
+/** While the start waits for something that the user can see to. */
+export function sayInSplash(text: string): void {
+  const line = document.querySelector<HTMLElement>('#boot-splash p');
+  if (!line) return;
+  line.dir = 'auto';
+  line.textContent = text;
+}
+
 /** Says in the splash why the app does not start. */
 export function bootGuard(error: unknown): void {
   console.error('wallet boot failed:', error);

@@ -4,14 +4,20 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { installBridge } from '../../localnet/shell/page';
 import { testNetwork } from '../../localnet/testNetwork';
+import { TestWallet } from '../../localnet/testWallet';
 import { type BrowserWallet, plugBrowserWallet } from '../connection/browserWallet';
+import { walletdApi } from '../connection/endpoints';
+import { embeddedTor } from '../connection/phoneServiceSettings';
 import { serviceInUse } from '../connection/serviceInUse';
-import { setWalletdBase, walletdBase, walletdBearer } from '../connection/walletdBase';
-import { activeWalletToken } from '../connection/walletTokens';
+import { cacheStatus } from '../connection/statusCache';
+import { setWalletdBase, setWalletdBearer, walletdBase, walletdBearer } from '../connection/walletdBase';
+import { activeWalletToken, setActiveWalletToken } from '../connection/walletTokens';
 import { pageLocks, replaceLocks } from '../platform/lock';
+import { phonePlugin } from '../platform/phoneShell';
 import { settings } from '../platform/settings';
 import { changeService } from './changeService';
-import { stopEmbedded } from './phoneService';
+import { pairingQuestion } from './pairedWallet';
+import { ensureEmbedded, stopEmbedded } from './phoneService';
 import { walletdProfiles } from './profiles';
 
 const reload = vi.fn<() => void>();
@@ -28,9 +34,27 @@ test('the wallet that runs in this browser ends when another service is chosen',
   let on = true;
   const wallet = { isOn: () => on, setOn: async (next: boolean) => void (on = next), stop: vi.fn<() => void>() };
   plugBrowserWallet(wallet as unknown as BrowserWallet);
+  setWalletdBearer('of my own server');
   expect(serviceInUse()).toBe('browser');
   await changeService({ to: 'public' });
-  expect([serviceInUse(), wallet.stop.mock.calls.length, reload.mock.calls.length]).toEqual(['public', 1, 1]);
+  expect([serviceInUse(), walletdBearer(), wallet.stop.mock.calls.length, reload.mock.calls.length]).toEqual(['public', '', 1, 1]);
+});
+
+test('"Anonymous sends" goes along with the wallet', async () => {
+  const friend = new TestWallet(service.href);
+  setActiveWalletToken(friend.token);
+  const move = async (isPrivate: boolean) => {
+    setWalletdBase('https://before.example');
+    cacheStatus({ has_wallet: true, address: friend.address, private_sends: isPrivate });
+    await changeService({ to: 'public' });
+  };
+  await move(true);
+  await walletdApi.watch(friend.fvk); // it had never heard of the wallet
+  expect(await friend.status()).toMatchObject({ private_sends: true });
+  await move(false);
+  expect(await friend.status()).toMatchObject({ private_sends: false });
+  await move(true);
+  expect(await friend.status()).toMatchObject({ private_sends: true });
 });
 
 describe('on a phone', () => {
@@ -45,22 +69,46 @@ describe('on a phone', () => {
 
   const TOKEN = 'Access0123456789';
 
-  test('a pairing link needs no wallet token, and its service is saved with its credential', async () => {
-    // A computer that serves the wallet answers at the root, to whoever names a wallet.
+  /** A computer that serves the wallet answers at the root, to whoever names a wallet. */
+  async function hostOfComputer(): Promise<string> {
     const computer = createServer(({ url, headers }, answer) => {
       answer.writeHead(url === '/health' || headers['x-wallet-token'] ? 200 : 401).end('{}');
     });
     await new Promise<void>((listening) => computer.listen(0, '127.0.0.1', listening));
     onTestFinished(() => void computer.close());
-    const host = `127.0.0.1:${(computer.address() as AddressInfo).port}`;
-    const link = `vesh+http://${host}#token=${TOKEN}`;
+    return `127.0.0.1:${(computer.address() as AddressInfo).port}`;
+  }
 
-    await changeService({ to: 'own', address: link, saveAs: 'typed' });
+  test('a pairing link needs no wallet token, and its service is saved with its newest credential', async () => {
+    const host = await hostOfComputer();
+    await changeService({ to: 'own', address: `vesh+http://${host}#token=${TOKEN}`, saveAs: 'typed' });
     expect([walletdBase(), walletdBearer()]).toEqual([`http://${host}`, TOKEN]);
     expect(walletdProfiles.load()).toMatchObject([{ name: 'Paired wallet', address: `http://${host}`, bearer: TOKEN }]);
-    const wallet = activeWalletToken();
-    await changeService({ to: 'own', address: `${link}&wallet=${'ab'.repeat(16)}` });
-    expect([wallet, activeWalletToken()]).toEqual([expect.stringMatching(/^[0-9a-f]{32}$/), 'ab'.repeat(16)]);
+    expect(activeWalletToken()).toMatch(/^[0-9a-f]{32}$/);
+
+    walletdProfiles.save('Attic', `http://${host}`, TOKEN);
+    await changeService({ to: 'own', address: `vesh+http://${host}#token=${TOKEN}new` });
+    expect(walletdProfiles.load()).toMatchObject([{ name: 'Attic', address: `http://${host}`, bearer: `${TOKEN}new` }]);
+  });
+
+  test('a wallet that a pairing link brings is used only if the user wants it', async () => {
+    const choice = { to: 'own', address: `vesh+http://${await hostOfComputer()}#wallet=${'ab'.repeat(16)}`, saveAs: '' } as const;
+    const before = Object.entries(localStorage);
+    const declined = changeService(choice);
+    pairingQuestion()!(false);
+    expect([await declined, Object.entries(localStorage), reload.mock.calls]).toEqual([false, before, []]);
+
+    const accepted = changeService(choice);
+    pairingQuestion()!(true);
+    expect([await accepted, activeWalletToken(), pairingQuestion()]).toEqual([true, 'ab'.repeat(16), undefined]);
+    expect(await changeService(choice)).toBe(true); // it is known here by now
+  });
+
+  test('the phone’s own service, typed in, goes on as it was', async () => {
+    const url = await ensureEmbedded({ node: 'node.example', tor: true });
+    await changeService({ to: 'own', address: url.replace('127.0.0.1', 'localhost'), saveAs: 'typed' });
+    expect([serviceInUse(), walletdBase(), embeddedTor(), walletdProfiles.load()]).toEqual(['phone', url, true, []]);
+    expect((await phonePlugin('EmbeddedEngine').status()).running).toBe(true);
   });
 
   test('a damaged pairing link is no address to try: the error would repeat its secrets', async () => {

@@ -1,14 +1,16 @@
 // The services that the desktop host runs for the user: node, wallet service, miners, explorer.
 import '../i18n/en/start';
 import { t } from '../i18n/translate';
+import { clock } from '../platform/clock';
 import { callHost } from '../platform/desktopHost';
 import type {
   ComponentSelection,
+  DualMiningArgs,
   HostAccess,
   HostCommands,
-  MiningNode,
   NodePreset,
   ServiceName,
+  SoloMiningArgs,
 } from '../platform/desktopHostMessages';
 import { isDesktop } from '../platform/platformKind';
 
@@ -23,15 +25,25 @@ export async function invokeDesktopService<Command extends keyof HostCommands>(
 
 const ask = invokeDesktopService;
 
+const READ_WITHIN_MS = 10_000;
+
+/** For what only reads. One answer that never comes would hold up whoever asks again and again. */
+const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer> => Promise.race([answer, silence()]);
+
+async function silence(): Promise<never> {
+  await clock.sleep(READ_WITHIN_MS);
+  throw new Error(t('desktopServices.silent'));
+}
+
 export const desktopServices = {
-  config: () => ask('control_config'),
-  nodeStatus: () => ask('node_status'),
-  walletdStatus: () => ask('walletd_status'),
-  miningStatus: () => ask('mining_status'),
-  selfHostStatus: () => ask('self_host_status'),
-  localNetworkInfo: () => ask('local_network_info'),
+  config: () => inTime(ask('control_config')),
+  nodeStatus: () => inTime(ask('node_status')),
+  walletdStatus: () => inTime(ask('walletd_status')),
+  miningStatus: () => inTime(ask('mining_status')),
+  selfHostStatus: () => inTime(ask('self_host_status')),
+  localNetworkInfo: () => inTime(ask('local_network_info')),
   /** The newest lines, oldest first. */
-  logs: (service: ServiceName, limit = 200) => ask('service_logs', { service, limit }),
+  logs: (service: ServiceName, limit = 200) => inTime(ask('service_logs', { service, limit })),
   setEngineLogLevel: (verbose: boolean) => ask('set_engine_log_level', { verbose }),
   install: (selection: ComponentSelection) => ask('install_local_components', { selection }),
 
@@ -39,35 +51,9 @@ export const desktopServices = {
   stopNode: () => ask('stop_node'),
   setNodeOptions: (publicP2p: boolean, preset: NodePreset) => ask('set_node_options', { publicP2p, preset }),
 
-  startSolo: (stratumPort: number, payoutAddress: string, minShareDiff: number, veshMode: MiningNode, veshNodeAddr?: string) =>
-    ask('start_solo_mining', {
-      stratumPort,
-      payoutAddress,
-      minShareDiff,
-      veshMode,
-      ...(veshNodeAddr !== undefined && { veshNodeAddr }),
-    }),
+  startSolo: (args: SoloMiningArgs) => ask('start_solo_mining', args),
   /** Vesh together with Kaspa. */
-  startDual: (
-    stratumPort: number,
-    veshPayout: string,
-    kaspaPayout: string,
-    kaspaMode: MiningNode,
-    kaspaNodeAddr?: string,
-    minShareDiff = 8_192,
-    veshMode: MiningNode = 'local',
-    veshNodeAddr?: string,
-  ) =>
-    ask('start_dual_mining', {
-      stratumPort,
-      veshPayout,
-      kaspaPayout,
-      kaspaMode,
-      ...(kaspaNodeAddr !== undefined && { kaspaNodeAddr }),
-      minShareDiff,
-      veshMode,
-      ...(veshNodeAddr !== undefined && { veshNodeAddr }),
-    }),
+  startDual: (args: DualMiningArgs) => ask('start_dual_mining', args),
   stopMining: () => ask('stop_mining'),
   startCpuMiner: (threads: number, miningAddress: string) => ask('start_cpu_miner', { threads, miningAddress }),
   stopCpuMiner: () => ask('stop_cpu_miner'),

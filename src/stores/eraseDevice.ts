@@ -10,30 +10,39 @@ import { settled } from '../platform/settled';
 import { removeStored, storedKeys } from '../platform/storage';
 import { forgetBackgroundSync } from './backgroundSync';
 import { clearSession } from './links';
-import { forgetInKeychain, WIPE_PREFIXES } from './walletWipe';
+import { forgetInKeychain } from './walletWipe';
 
-/** Whatever begins so is about wallets, also those that were removed or never entered into the list. */
-const PREFIXES = [
-  ...WIPE_PREFIXES,
-  'account_high_water',
-  'app_lock_',
-  'browser_',
-  'chat_',
-  'device_mnemonic',
-  'mnemonic_unsealed',
-  'qr_',
-  'send_draft_',
-  'timing_',
-  'vesh_chat_',
-  'vesh_open_payments',
-  'vesh_pending_payment_',
-  'vesh_scan_receipt_',
-  'vesh_tx_labels_',
-  'vesh_unknown_submits',
-  'wallet_prev_token',
-  'wallet_token',
-  'wallets_',
-];
+/** All that stays of web storage. Whatever else the app may ever keep there goes. */
+const STAYS = new Set([
+  // Looks
+  'lang',
+  'accent',
+  'accent.rebrand.green',
+  'hide_balances',
+  // The connection, as a whole: the next start would speak in the clear without a part of it
+  'node_choice_made',
+  'walletd_base',
+  'walletd_bearer',
+  'desktop_remote_base',
+  'wallet_service_embedded',
+  'wallet_browser_engine',
+  'explorer_base',
+  'show_access_token_field',
+  'mining_external_host',
+  'vesh_node_profiles_v1',
+  'vesh_mining_node_profiles_v1',
+  'kaspa_node_profiles_v1',
+  'vesh_walletd_profiles_v1',
+  // Notices and the log
+  'app_last_seen_version',
+  'ios_install_notice_dismissed',
+  'desktop_update_dismissed',
+  'background_permission_never',
+  'diag_level',
+  'vesh.logs.partsOff',
+]);
+
+const stays = (key: string) => STAYS.has(key) || key.startsWith('wallet_embedded_');
 
 /** Of the engine in this browser, and of the chat. */
 const DATABASES = ['vesh-web-engine', 'vesh-chat'];
@@ -42,9 +51,7 @@ const DATABASES = ['vesh-web-engine', 'vesh-chat'];
 export async function eraseDevice(): Promise<void> {
   browserWallet()?.stop(); // it would write its state once more
   const tokens = knownWalletTokens();
-  storedKeys()
-    .filter((key) => PREFIXES.some((prefix) => key.startsWith(prefix)))
-    .forEach(removeStored);
+  for (const key of storedKeys()) if (!stays(key)) removeStored(key);
   clearSession();
   announceWallets();
   await settled([forgetInHost(tokens), emptyKeychain(), disableBiometricUnlock(), forgetBackgroundSync(), ...DATABASES.map(emptyDatabase)]);

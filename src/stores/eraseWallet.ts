@@ -3,9 +3,9 @@ import { forgetDesktopWallet } from '../connection/desktopConfig';
 import { createWallet, listWallets, removeWallet, selectWallet, upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken } from '../connection/walletTokens';
 import { forgetAccountNumbers, getWalletAccount } from '../custody/accounts';
-import { getBackupPending } from '../custody/backupPending';
+import { getBackupPending, pendingBackups } from '../custody/backupPending';
 import { findSeedForAddress, rootSeed, seedMatchesAddress } from '../custody/deviceSeeds';
-import { belongsTo, MNEMONIC, putKey } from '../custody/keyStorage';
+import { belongsTo, isPhrase, putKey } from '../custody/keyStorage';
 import { ensureSigner } from '../custody/signer';
 import { AppLocked, appLockShut, changeKeysUnlessLocked, eraseKeys, hasUnreadKeys, readKeys } from '../custody/vault';
 import { isDesktop } from '../platform/platformKind';
@@ -20,14 +20,16 @@ export async function eraseWallet(token: string): Promise<void> {
   await leaveKeysOfOthers(token);
   const seed = await rootSeed(token).catch(() => ''); // without the signer nobody can tell
   if (isDesktop()) await forgetDesktopWallet(token);
-  // The phrase goes with its last account, and never with a wallet that was none.
-  const isAccount = (wallet: { token: string }) => getWalletAccount(wallet.token) !== undefined;
-  const takesPhrase = () => isAccount({ token }) && !listWallets().some((other) => other.token !== token && isAccount(other));
+  // The phrase, and those that gave way to it, go when no account is left, be it one that another tab is just making. But
+  // nobody who stops watching a wallet is told that keys are erased.
+  const onlyWatches = loadViewKey(token) !== '' && seed === '';
+  const others = () => [...listWallets().map((wallet) => wallet.token), ...pendingBackups()].filter((other) => other !== token);
+  const takesPhrase = () => !onlyWatches && !others().some((other) => getWalletAccount(other) !== undefined);
 
   let wiped = Promise.resolve();
   // All in one moment, the keys first: a page that is left before has its wallet still, and can remove it again.
   await eraseKeys(
-    (name) => belongsTo(token, name) || (name === MNEMONIC && takesPhrase()),
+    (name) => belongsTo(token, name) || (isPhrase(name) && takesPhrase()),
     () => {
       if (takesPhrase()) forgetAccountNumbers();
       wiped = wipeWalletState(token, seed);

@@ -61,17 +61,19 @@ describe('a payment link', () => {
     expect(validPaymentLink(text)).toBe(link);
   });
 
-  test('waits for the wallet, which takes it once', () => {
+  test('waits in its own tab for the wallet, which takes it once', () => {
+    localStorage.setItem('vesh_pending_payment_v1', `${ADDRESS}?memo=old`); // for all tabs
+    expect(takePendingPaymentLink()).toBeUndefined();
     const heard = vi.fn<() => void>();
     addEventListener('vesh-payment-link', heard, { once: true });
     expect(acceptPaymentLink('nonsense')).toBe(false);
     expect(acceptPaymentLink(ADDRESS)).toBe(true);
     expect(heard).toHaveBeenCalledTimes(1);
+    expect(localStorage.getItem('vesh_pending_payment_v1')).toBeNull();
     expect([takePendingPaymentLink(), takePendingPaymentLink()]).toEqual([ADDRESS, undefined]);
   });
 
-  test('is refused when storage keeps an older one', () => {
-    acceptPaymentLink(ADDRESS);
+  test('is refused when storage has no room', () => {
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
       throw new DOMException('No room.', 'QuotaExceededError');
     });

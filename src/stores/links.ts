@@ -1,5 +1,5 @@
 // Links that open the app. Anyone can write one.
-import { getStored, removeStored, setStored } from '../platform/storage';
+import { removeStored } from '../platform/storage';
 import { fieldsOf } from '../platform/storedValue';
 import { isVeshAddress } from './paymentText';
 
@@ -22,11 +22,13 @@ export function isViewKey(text: string): boolean {
   return /^[0-9a-f]{192}$/i.test(text.trim());
 }
 
+export const readPendingWatch = (): PendingWatch | undefined => takeWatchLink() ?? parkedWatch();
+
 /** Takes the viewing key out of the address bar. It waits in this tab until it is cleared. */
-export function readPendingWatch(): PendingWatch | undefined {
+export function takeWatchLink(): PendingWatch | undefined {
   const asked = new URLSearchParams(location.hash.split('?')[1]);
   const link = readWatch(asked.get('key'), asked.get('b'));
-  if (!link) return parkedWatch();
+  if (!link) return undefined;
   // First of all, so that the key does not stay in the history whatever happens next.
   history.replaceState(null, '', `${location.pathname}${location.search}#/`);
   try {
@@ -80,21 +82,31 @@ function unwrapped(text: string): string | undefined {
   }
 }
 
-/** Keeps the link for the wallet's screen, which takes it when it is there. */
+/**
+ * Keeps the link for the wallet's screen, which takes it when it is there. Only in this tab: any web page can open one
+ * with a link and close it again.
+ */
 export function acceptPaymentLink(text: string): boolean {
   const link = validPaymentLink(text);
   if (link === undefined) return false;
-  setStored(PENDING_PAYMENT, link);
-  if (getStored(PENDING_PAYMENT) !== link) return false;
+  try {
+    sessionStorage.setItem(PENDING_PAYMENT, link);
+  } catch {
+    return false;
+  }
   dispatchEvent(new Event('vesh-payment-link'));
   return true;
 }
 
 export function takePendingPaymentLink(): string | undefined {
-  const link = getStored(PENDING_PAYMENT);
-  if (link === undefined) return undefined;
-  removeStored(PENDING_PAYMENT);
-  return validPaymentLink(link);
+  removeStored(PENDING_PAYMENT); // older versions kept it for all tabs, and without an end
+  try {
+    const link = sessionStorage.getItem(PENDING_PAYMENT) ?? '';
+    sessionStorage.removeItem(PENDING_PAYMENT);
+    return validPaymentLink(link);
+  } catch {
+    return undefined;
+  }
 }
 
 /** Whether the link that opened the app is still to be taken: the shell names it again after each reload of the page. */

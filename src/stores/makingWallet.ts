@@ -13,6 +13,9 @@ export function makingWallet<Result>(work: () => Promise<Result>, { waits = fals
   return withLock('new-wallet', work, waits ? undefined : refuse);
 }
 
+/** The newest blocks may be taken back, and what is paid to the wallet at once can then land in earlier ones. */
+const BLOCKS_BEFORE = 100;
+
 /**
  * The DAA score of now: a wallet that is made now has no coins from before. Service, explorer and clock may each be wrong,
  * so the earliest word counts: a start too early costs time, one too late hides coins wherever the wallet is restored.
@@ -20,5 +23,5 @@ export function makingWallet<Result>(work: () => Promise<Result>, { waits = fals
 export async function birthdayOfNewWallet(): Promise<number> {
   const [{ daa_score: tip = 0 }, seen] = await Promise.all([walletdApi.status(), fetchExplorerTip()]);
   if (!(tip > 0)) throw new Error(t('onboard.connectingWhy'));
-  return earliest([plausibleTip(tip), seen]);
+  return Math.max(1, earliest([plausibleTip(tip), seen]) - BLOCKS_BEFORE);
 }

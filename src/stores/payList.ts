@@ -20,6 +20,8 @@ export interface PayList {
   /** What is still typed, one recipient a line. */
   text: string;
   orders: readonly PayOrder[];
+  /** It was to be paid already: who is still on it waits for that. */
+  isBegun?: boolean;
 }
 
 const EMPTY: PayList = { text: '', orders: [] };
@@ -36,8 +38,12 @@ const store = storedValue<Readonly<Record<string, PayList>>>({
 });
 
 function readList(stored: unknown): PayList {
-  const { text, orders } = fieldsOf(stored);
-  return { text: typeof text === 'string' ? text : '', orders: listOf(orders).flatMap(readOrder) };
+  const { text, orders, isBegun } = fieldsOf(stored);
+  return {
+    text: typeof text === 'string' ? text : '',
+    orders: listOf(orders).flatMap(readOrder),
+    ...(isBegun === true && { isBegun }),
+  };
 }
 
 function readOrder(stored: unknown): PayOrder[] {
@@ -50,7 +56,8 @@ export const payListOf = (token: string): PayList => store.get()[token] ?? EMPTY
 export const usePayList = (token: string) => useSyncExternalStore(store.subscribe, () => payListOf(token));
 
 function change(token: string, changes: Partial<PayList>): void {
-  store.set({ ...store.get(), [token]: { ...payListOf(token), ...changes } });
+  const list = { ...payListOf(token), ...changes };
+  store.set({ ...store.get(), [token]: list.text || list.orders.length > 0 ? list : EMPTY });
 }
 
 /**
@@ -97,7 +104,7 @@ export function orderPayments(token: string, reviewed: PayList, lines: readonly 
   const { text, orders } = payListOf(token);
   if (text !== reviewed.text || orders.map(({ id }) => id).join() !== reviewed.orders.map(({ id }) => id).join()) return false;
   const added = lines.map(({ to, amountSompi, memo }) => ({ id: randomId(), to, amountSompi: amountSompi!, memo }));
-  change(token, { text: '', orders: [...orders, ...added] });
+  change(token, { text: '', orders: [...orders, ...added], isBegun: true });
   return true;
 }
 

@@ -39,11 +39,14 @@ export function parsePaymentUri(text: string): PaymentUri {
 
 /** Takes out what could make a text look like another one: marks that nobody sees, turned directions, line breaks. */
 export function sanitizeText(text: string): string {
-  return text
-    .replace(/[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF\u061C]/g, '')
+  return withoutMarks(text)
+    .replace(/[\u200C\u200D]/g, '')
     .replace(/[\p{Cc}\s]+/gu, ' ')
     .trim();
 }
+
+/** Without the marks that hide in a text or turn it around. Those that join letters and emoji stay: they are part of words. */
+export const withoutMarks = (text: string) => text.replace(/[\u200B\u200E\u200F\u202A-\u202E\u2066-\u2069\uFEFF\u061C]/g, '');
 
 /** As many whole characters as fit. */
 export function truncateUtf8(text: string, maxBytes: number): string {

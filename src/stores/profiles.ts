@@ -1,4 +1,5 @@
 // Services that the user typed in, to be picked again: one short list for each kind.
+import { normalizeBase } from '../connection/walletdBase';
 import { clock } from '../platform/clock';
 import { fieldsOf, listOf, type StoredValue, storedValue } from '../platform/storedValue';
 
@@ -79,7 +80,7 @@ function keep(list: StoredValue<Profiles>, profiles: Profiles): void {
   list.set(profiles.slice(0, MOST_PROFILES));
 }
 
-const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+const isSame = (one: string, other: string) => normalizeBase(one) === normalizeBase(other);
 
 /** Nodes for mining once stood among the others, under this name. What their own list has no room for stays there. */
 export function migrateMiningProfiles(): Profiles {

@@ -3,7 +3,7 @@ import { walletdApi } from '../connection/endpoints';
 import { setWalletdBase } from '../connection/walletdBase';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
-import { importScanReceipt, saveScanReceipt } from './scanReceipt';
+import { distrustReceipts, importScanReceipt, saveScanReceipt } from './scanReceipt';
 
 const [FORMER, NEXT] = ['https://former.example', 'https://next.example'];
 const answer = { receipt: 'ab', scannedDaa: 900, lowBlock: 'cd' };
@@ -48,6 +48,17 @@ test('it is offered once, to another service, for its own wallet', async () => {
   expect(offer).not.toHaveBeenCalled();
   for (const address of ['vesh:ann', 'vesh:ann']) await importScanReceipt(address, 'token');
   expect(offer.mock.calls).toEqual([['ab', 'token']]);
+});
+
+test('none is kept of a service that has named a foreign address', async () => {
+  await leave();
+  distrustReceipts();
+  expect(kept()).toBe(null);
+  await leave();
+  expect(kept()).toBe(null);
+  setWalletdBase(NEXT);
+  await leave();
+  expect(kept()).toMatchObject({ from: NEXT });
 });
 
 test('one that is refused is gone', async () => {

@@ -3,6 +3,7 @@
 import { walletdApi } from '../connection/endpoints';
 import { normalizeBase, walletdBase } from '../connection/walletdBase';
 import { ageMs, clock } from '../platform/clock';
+import { getStored, setStored } from '../platform/storage';
 import { fieldsOf, storedValue } from '../platform/storedValue';
 
 interface ScanReceipt {
@@ -16,6 +17,8 @@ interface ScanReceipt {
   lowBlock?: string;
 }
 
+/** The last service that named a foreign address for a wallet. */
+const LIAR_KEY = 'vesh_foreign_address_from';
 const MAX_RECEIPT_CHARS = 900_000;
 const RECEIPT_TTL_MS = 14 * 86_400_000;
 /** Whoever changes the connection waits no longer for a service that may be gone. */
@@ -50,7 +53,7 @@ export async function saveScanReceipt(address: string): Promise<void> {
   const ended = new AbortController();
   try {
     const answer = await Promise.race([walletdApi.scanReceiptExport(), clock.sleep(LONGEST_WAIT_MS, ended.signal)]);
-    if (!answer?.receipt || answer.receipt.length > MAX_RECEIPT_CHARS) return;
+    if (!answer?.receipt || answer.receipt.length > MAX_RECEIPT_CHARS || isLiar(from)) return;
     const { receipt, scannedDaa, lowBlock } = answer;
     stored.set({ address, receipt, scannedDaa, at: clock.now(), from, ...(typeof lowBlock === 'string' && { lowBlock }) });
   } catch {
@@ -58,6 +61,14 @@ export async function saveScanReceipt(address: string): Promise<void> {
   } finally {
     ended.abort();
   }
+}
+
+const isLiar = (base: string) => normalizeBase(base) === getStored(LIAR_KEY);
+
+/** The service in use has named a foreign address: what it says of the wallet's past is not believed either. */
+export function distrustReceipts(): void {
+  setStored(LIAR_KEY, normalizeBase(walletdBase()));
+  if (isLiar(stored.get()?.from ?? '')) stored.set(undefined);
 }
 
 /** Offers it to the service in use, once. Never fails. */

@@ -139,7 +139,7 @@ describe('erasing the device', () => {
   test('leaves no wallet, listed or not, and the way the app looks and connects', async () => {
     fill('default', 'vesh:three');
     const settings = ['accent', 'walletd_base', 'wallet_embedded_tor', 'vesh_walletd_profiles_v1'];
-    const secrets = ['app_lock_v2', 'device_mnemonic', 'account_high_water', 'vesh_chat_pubkey_v1'];
+    const secrets = ['app_lock_v2', 'device_mnemonic', 'account_high_water', 'vesh_chat_pubkey_v1', 'a_store_of_tomorrow'];
     for (const key of [...settings, ...secrets]) localStorage.setItem(key, '1');
     localStorage.setItem('wallets_v1', '[]');
     onIos();

@@ -78,7 +78,8 @@ function isKeyOfToken(key: string, token: string): boolean {
   return (
     key.startsWith(`device_seed_stray_${token}_`) ||
     (key.startsWith('timing_') && key.endsWith(`_${token}`)) ||
-    key.startsWith('qr_') // of every wallet: they are drawn again when wanted
+    key.startsWith('qr_') || // of every wallet: they are drawn again when wanted
+    /^vesh_chat_(nickname|veshaddr|bio)_v1$/.test(key) // of the one that chatted last: each has its own profile
   );
 }
 

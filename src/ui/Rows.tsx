@@ -67,7 +67,7 @@ interface RowButtonProps extends ComponentProps<'button'> {
   code?: boolean;
   /** Stands before the title, such as an avatar. */
   before?: ReactNode;
-  /** Goes somewhere else. */
+  /** Goes somewhere else. One that opens in place has `aria-expanded`. */
   leads?: boolean;
 }
 
@@ -81,6 +81,7 @@ export function RowButton({ title, detail, code, before, leads, className, child
         {detail && <small className={code ? 'code' : undefined}>{detail}</small>}
       </span>
       {leads && <Icon of={ChevronRight} turns />}
+      {rest['aria-expanded'] !== undefined && <Icon of={ChevronDown} />}
     </button>
   );
 }

@@ -10,6 +10,7 @@ import { AppLocked, appLockShut, hasUnreadKeys, readKeys } from '../custody/vaul
 import '../i18n/en/start';
 import { friendlyError } from '../i18n/serverErrors';
 import { t } from '../i18n/translate';
+import type { Network } from '../ledger/keys';
 import { addressOfViewKey, loadViewKey } from '../stores/watchOnly';
 
 /**
@@ -50,12 +51,22 @@ export async function healAddress(wallet: string): Promise<void> {
   const known = knownAddress(wallet);
   if (!known || (await isOwnAddress(known, wallet))) return;
   const [key] = keysOf(wallet);
-  const network = networkOfAddress(known);
-  const address = key ? await addressFromSeed(key, network) : await addressOfViewKey(loadViewKey(wallet), network);
+  const address = await madeAddress(wallet, networkOfAddress(known));
   if (key) await storeFoundKey(key, wallet);
   const cached = cachedStatus(wallet);
   if (cached) cacheStatus({ ...cached, address }, wallet);
   upsertWallet(wallet, address);
+}
+
+/** The current wallet's address, whatever a service says. Undefined where there is no key to make it of. */
+export async function addressMadeHere(network: Network): Promise<string | undefined> {
+  return madeAddress(activeWalletToken() ?? 'default', network).catch(() => undefined);
+}
+
+/** Fails without a key. */
+async function madeAddress(wallet: string, network: Network): Promise<string> {
+  const [key] = keysOf(wallet);
+  return key ? addressFromSeed(key, network) : addressOfViewKey(loadViewKey(wallet), network);
 }
 
 const knownAddress = (wallet: string) => listWallets().find(({ token }) => token === wallet)?.address ?? cachedStatus(wallet)?.address;

@@ -14,6 +14,7 @@ import { deriveFast } from '../custody/testStorage';
 import { enableAppLock, lockAppLock, unlockAppLock } from '../custody/vault';
 import { replaceClock } from '../platform/clock';
 import { pageLocks, replaceLocks } from '../platform/lock';
+import { getStored, setStored } from '../platform/storage';
 import { TestClock } from '../platform/testClock';
 import { setEngineBusy } from '../stores/engineBusy';
 import { saveLastFinalBalance } from '../stores/localReceipts';
@@ -206,33 +207,41 @@ describe('a wallet that its service has lost', () => {
     expect(screen()).toBe('wallet');
   });
 
-  test('is asked for when the service does not take it, until the user starts over or it is back', async () => {
+  test.for<[string, () => Promise<void>]>([
+    ['its key', async () => {}],
+    [
+      'its view key',
+      async () => {
+        begin();
+        storeViewKey(await fvkHex(SEED));
+      },
+    ],
+  ])('is never asked for while %s is here, however long the service does not take it', async ([, keep]) => {
+    await keep();
     await open(here);
     service.takes = false;
     service.answer = gone;
-    await clock.pass(32_000);
-    expect([screen(), watched().length]).toEqual(['wallet', 3]);
-    await clock.pass(3_000);
-    expect([screen(), watched().length]).toEqual(['recovery', 3]);
+    await clock.pass(35_000);
+    expect(screen()).toBe('wallet');
+    await clock.pass(600_000);
+    expect([screen(), watched().length]).toEqual(['out of reach', 32]);
+    service.takes = true;
+    await clock.pass(21_000);
+    expect([screen(), watched().length]).toEqual(['wallet', 33]);
+  });
+
+  test('is asked for at once when no key of it is here, until the user starts over or it is back', async () => {
+    begin();
+    await open(here);
+    service.answer = gone;
+    await clock.pass(12_000);
+    expect([screen(), watched()]).toEqual(['recovery', []]);
     loop.startOver();
     await clock.pass(60_000);
     expect(screen()).toBe('onboarding');
     service.answer = here;
     await clock.pass(1_000);
     expect(screen()).toBe('wallet');
-
-    service.answer = gone;
-    service.takes = true;
-    await clock.pass(12_000);
-    expect([screen(), watched().length]).toEqual(['wallet', 4]);
-  });
-
-  test('is asked for at once when no key of it is here', async () => {
-    begin();
-    await open(here);
-    service.answer = gone;
-    await clock.pass(12_000);
-    expect([screen(), watched()]).toEqual(['recovery', []]);
   });
 });
 
@@ -264,14 +273,16 @@ describe('a service that names an address of somebody else', () => {
     lie = { ...here, address: await addressFromSeed(THIEF, 'mainnet') };
   });
 
-  test('is not shown', async () => {
+  test('is not shown, and the next one hears nothing of what it has read', async () => {
     await open(here);
+    setStored('vesh_scan_receipt_v1', JSON.stringify({ address: here.address, receipt: 'ab', at: clock.now(), from: walletdBase() }));
     service.answer = lie;
     await clock.pass(4_000);
     expect(loop.view().status!.address).toBe(here.address);
     await clock.pass(1_000);
     expect([screen(), loop.view()]).toEqual(['out of reach', expect.objectContaining({ failure: expect.any(ForeignAddressError) })]);
     expect(listWallets()).toMatchObject([{ address: here.address }]);
+    expect(getStored('vesh_scan_receipt_v1')).toBeUndefined();
   });
 
   test('is not shown either when it says that there is no wallet', async () => {

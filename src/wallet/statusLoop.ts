@@ -21,11 +21,12 @@ import { addScanSample, notePollFailure, recordSyncProgress } from '../platform/
 import { engineBusy } from '../stores/engineBusy';
 import { ensureEmbedded } from '../stores/phoneService';
 import { embeddedChosen } from '../connection/phoneServiceSettings';
+import { distrustReceipts } from '../stores/scanReceipt';
 import { loadLocalTxs, pendingSpentTotal } from '../stores/sentLog';
 import { loadViewKey } from '../stores/watchOnly';
 import { healAddress, isOwnAddress } from './ownAddress';
 import { StatusChores, type TellReceived } from './statusChores';
-import { judgeStatus, MOST_REWATCHES, NEW_MEMORY, pollBackedOff, sameStatus, toleranceOf, type WalletFacts } from './statusRules';
+import { judgeStatus, NEW_MEMORY, pollBackedOff, sameStatus, toleranceOf, type WalletFacts } from './statusRules';
 
 export const POLL_MS = 1_000;
 export const HIDDEN_POLL_MS = 30_000;
@@ -35,9 +36,9 @@ const STALLED_FAILURES = 3;
 export type WalletView =
   /** Nobody has answered yet. */
   | { state: 'connecting'; status?: undefined; stale: Stale | undefined }
-  /** The service is out of reach, or refuses the wallet. `status`: the last that was known. */
+  /** The service is out of reach, or does not take the wallet. `status`: the last that was known. */
   | { state: 'gone'; status: WalletStatus | undefined; stale?: undefined; failure: Error }
-  /** "lost": by the service, and this device can't register it again by itself. */
+  /** "lost": by the service, and this device has no key to register it again. */
   | { state: 'open' | 'none' | 'lost'; status: WalletStatus; stale: Stale | undefined };
 
 /**
@@ -69,6 +70,8 @@ export class StatusLoop {
   #corrected = false;
   /** The service has lost the wallet for good: the user can recover it, or has started over. */
   #lost: 'to recover' | 'left' | undefined;
+  /** Why it did not take the wallet back. One that only says so has no reason. */
+  #refusal = new Error('');
 
   constructor(tellReceived: TellReceived) {
     this.#chores = new StatusChores(tellReceived);
@@ -154,6 +157,7 @@ export class StatusLoop {
       return;
     }
     this.#isForeign = true;
+    distrustReceipts();
     // An import that broke off may have left it with another wallet's key.
     if (!this.#corrected) void this.#watchAgain(walletToken);
     this.#corrected = true;
@@ -170,18 +174,17 @@ export class StatusLoop {
 
     const { status } = this.#view;
     const facts = answer.has_wallet ? NO_FACTS : factsOf(walletToken);
-    const { memory, shown, rewatch, recover } = judgeStatus(answer, status, this.#memory, facts, clock.now());
+    const { memory, shown, rewatch, lost } = judgeStatus(answer, status, this.#memory, facts, clock.now());
     this.#memory = memory;
     if (rewatch) void this.#watchAgain(walletToken);
     if (answer.has_wallet) this.#lost = undefined;
-    else if (recover) this.#lost ??= 'to recover';
+    else if (lost === 'to recover') this.#lost ??= lost;
     if (isJudged) cacheStatus(answer);
     this.#failures = 0;
-    this.#show({
-      state: this.#lost === 'to recover' ? 'lost' : shown.has_wallet ? 'open' : 'none',
-      status: status && sameStatus(status, shown) ? status : shown,
-      stale: undefined,
-    });
+    const next = status && sameStatus(status, shown) ? status : shown;
+    const state = this.#lost === 'to recover' ? 'lost' : shown.has_wallet ? 'open' : 'none';
+    if (lost === 'refused') this.#show({ state: 'gone', status: next, failure: this.#refusal });
+    else this.#show({ state, status: next, stale: undefined });
     if (isJudged) this.#chores.do(answer, walletToken, isHidden);
   }
 
@@ -204,8 +207,7 @@ export class StatusLoop {
     const isFirst = status === undefined;
     const tolerance = toleranceOf({ timedOut: hasFlag(error, 'timedOut'), unauthorized, isLenient, isRestarting, isFirst });
     const isStalled = this.#failures >= STALLED_FAILURES && !isLenient && !isRestarting;
-    const failure = error instanceof Error ? error : new Error(String(error));
-    if (this.#failures >= tolerance) this.#show({ state: 'gone', status, failure });
+    if (this.#failures >= tolerance) this.#show({ state: 'gone', status, failure: toError(error) });
     else if (stale || isStalled) this.#markStale('stalled');
   }
 
@@ -220,9 +222,10 @@ export class StatusLoop {
       const { address } = factsOf(walletToken);
       const viewKey = await viewKeyFor(walletToken, address);
       if (viewKey) await walletdApi.watch(viewKey, earliestBirthday(address), walletToken);
-      else this.#memory = { ...this.#memory, rewatches: MOST_REWATCHES, gaveUp: true };
-    } catch {
+      else if (!appLockShut()) this.#memory = { ...this.#memory, hasNoKey: true };
+    } catch (error) {
       // Tried again when the wallet is still missing after a while.
+      this.#refusal = toError(error);
     } finally {
       this.#memory = { ...this.#memory, isRewatching: false };
     }
@@ -273,8 +276,8 @@ let answerAhead: WalletStatus | undefined | null;
 
 /** So that a device without a wallet begins with the welcome page. The boot calls it, once. */
 export async function askAhead(): Promise<void> {
-  const { address, hasSeed } = factsOf(ensureWalletToken());
-  if (address !== undefined || hasSeed) return; // a service that knows of no wallet may have forgotten it
+  const { address } = factsOf(ensureWalletToken());
+  if (address !== undefined || getDeviceSeed()) return; // a service that knows of no wallet may have forgotten it
   const answer = await walletdApi.status().catch(() => undefined); // the loop asks again, and says what is wrong
   if (answerAhead !== null && answer?.has_wallet === false) answerAhead = answer;
 }
@@ -293,14 +296,13 @@ const isElsewhere = () => serviceInUse() !== 'browser' && !isLocalWalletd();
 /** As it was when it was last looked at. */
 const knownWallet = (walletToken: string) => listWallets().find(({ token }) => token === walletToken);
 
-const NO_FACTS: WalletFacts = { hasSeed: false, isLocalService: false };
+const NO_FACTS: WalletFacts = { isLocalService: false };
 
 function factsOf(walletToken: string): WalletFacts {
   const known = knownWallet(walletToken);
   const isLocal = embeddedChosen() || (isDesktop() && isLocalWalletd());
   return {
     address: cachedStatus()?.address ?? known?.address,
-    hasSeed: getDeviceSeed() !== '',
     // One that was only just chosen has never heard of the wallet. Its port may be another one after each start.
     isLocalService: isLocal && (!known?.base || withoutPort(known.base) === withoutPort(walletdBase())),
   };
@@ -316,6 +318,8 @@ async function viewKeyFor(walletToken: string, address: string | undefined): Pro
   if (!viewKey) await ensureSigner(); // without it no seed can be found, and a phrase would not help
   return viewKey;
 }
+
+const toError = (error: unknown) => (error instanceof Error ? error : new Error(String(error)));
 
 const hasFlag = (error: unknown, name: string) => error instanceof Error && (error as Error & Record<string, unknown>)[name] === true;
 

@@ -13,7 +13,7 @@ import {
 
 const here: WalletStatus = { has_wallet: true, address: 'vesh:a', synced: true, node_connected: true };
 const gone: WalletStatus = { has_wallet: false, synced: false };
-const known: WalletFacts = { address: 'vesh:a', hasSeed: true, isLocalService: false };
+const known: WalletFacts = { address: 'vesh:a', isLocalService: false };
 
 /** One answer a second; gives what came of each. `after`: what the world does in between. */
 function follow(answers: WalletStatus[], facts = known, after: (judged: Judged, second: number) => Judged = (judged) => judged): Judged[] {
@@ -59,8 +59,8 @@ test('a network that was away on the last visit, or was never there, is not back
 
 describe('a service that forgets the wallet', () => {
   test('shows a new device its onboarding at once', () => {
-    const [first] = follow([gone], { hasSeed: false, isLocalService: false });
-    expect(first).toMatchObject({ shown: { has_wallet: false }, rewatch: false, recover: false });
+    const [first] = follow([gone], { isLocalService: false });
+    expect(first).toEqual({ shown: expect.objectContaining({ has_wallet: false }), rewatch: false, memory: expect.anything() });
   });
 
   test('is told of it again at the 11th answer, and the wallet stays on the screen', () => {
@@ -69,15 +69,14 @@ describe('a service that forgets the wallet', () => {
     expect(judged.every(({ shown }) => shown.has_wallet && shown.address === 'vesh:a' && shown.balance_tv === '5')).toBe(true);
   });
 
-  test('is told three times, then the user is asked', () => {
+  test('is told every 20 seconds for as long as it takes, and gives way after the second time', () => {
     const ends = ({ memory, ...rest }: Judged) => ({ ...rest, memory: { ...memory, isRewatching: false } });
-    const judged = follow([here, ...times(60, gone)], known, ends);
-    expect(judged.filter(({ rewatch }) => rewatch)).toHaveLength(3);
-    const asked = judged.findIndex(({ recover }) => recover);
-    expect(asked).toBe(13 + 20);
-    expect(judged[asked]!.shown.has_wallet).toBe(false);
-    const [back] = follow([here]);
-    expect(back!.memory).toMatchObject({ missingPolls: 0, rewatches: 0 });
+    const judged = follow([here, ...times(600, gone), here, gone], known, ends);
+    const told = judged.flatMap(({ rewatch }, second) => (rewatch ? second : []));
+    expect(told).toEqual(Array.from({ length: 30 }, (_, time) => 11 + time * 20));
+    expect(judged.findIndex(({ lost }) => lost)).toBe(11 + 25);
+    expect(new Set(judged.slice(36, 601).map(({ lost }) => lost))).toEqual(new Set(['refused']));
+    expect(judged.slice(601).map(({ lost }) => lost)).toEqual([undefined, undefined]);
   });
 
   test('has 150 seconds when it runs on this device', () => {
@@ -87,9 +86,9 @@ describe('a service that forgets the wallet', () => {
 
   test('asks the user as soon as no key was found', () => {
     const finds = (judged: Judged) =>
-      judged.rewatch ? { ...judged, memory: { ...judged.memory, rewatches: 3, gaveUp: true, isRewatching: false } } : judged;
+      judged.rewatch ? { ...judged, memory: { ...judged.memory, hasNoKey: true, isRewatching: false } } : judged;
     const judged = follow([here, ...times(12, gone)], known, finds);
-    expect(judged.at(-1)!.recover).toBe(true);
+    expect(judged.at(-1)).toMatchObject({ lost: 'to recover', shown: { has_wallet: false } });
   });
 });
 

@@ -12,8 +12,9 @@ const NODE_DOWN_DELAY_MS = 6_000;
 export const LOST_GRACE_POLLS = 10;
 /** With a wallet service on this device, which may be starting. */
 export const LOST_GRACE_MS = 150_000;
-export const MOST_REWATCHES = 3;
-const REWATCH_HOLD_MS = 20_000;
+const REWATCH_MS = 20_000;
+/** The second time may still do, before the screen gives way. */
+const LOST_HOLD_MS = 25_000;
 
 /** What the rules remember from one answer to the next. Times are milliseconds. */
 export interface StatusMemory {
@@ -22,20 +23,19 @@ export interface StatusMemory {
   nodeDownSince?: number;
   missingPolls: number;
   missingSince?: number;
-  /** Times the wallet was registered again since it was last reported. */
-  rewatches: number;
+  /** Since it is missing, the wallet was registered again for the first and the last time. */
+  firstRewatchAt?: number;
   rewatchedAt?: number;
   isRewatching: boolean;
-  /** No key was found to register it with. */
-  gaveUp: boolean;
+  /** This device has nothing to register it with. */
+  hasNoKey: boolean;
 }
 
-export const NEW_MEMORY: StatusMemory = { missingPolls: 0, rewatches: 0, isRewatching: false, gaveUp: false };
+export const NEW_MEMORY: StatusMemory = { missingPolls: 0, isRewatching: false, hasNoKey: false };
 
 /** What the device knows of its wallet. */
 export interface WalletFacts {
   address?: string | undefined;
-  hasSeed: boolean;
   /** The wallet service runs on this device, and has known the wallet: it may be starting. */
   isLocalService: boolean;
 }
@@ -45,8 +45,8 @@ export interface Judged {
   shown: WalletStatus;
   /** Register the wallet again. */
   rewatch: boolean;
-  /** Nothing else helps: show the recovery screen. */
-  recover: boolean;
+  /** The service has lost the wallet: it doesn't take it back, or only the user has what it takes. */
+  lost?: 'refused' | 'to recover';
 }
 
 const since = (holds: boolean, before: number | undefined, now: number) => (holds ? (before ?? now) : undefined);
@@ -94,29 +94,29 @@ function judgeMissing(
   now: number,
 ): Judged {
   if (answer.has_wallet) {
-    const { missingSince: _, ...rest } = memory;
-    return { memory: { ...rest, missingPolls: 0, rewatches: 0, gaveUp: false }, shown: answer, rewatch: false, recover: false };
+    const { missingSince: _, firstRewatchAt: __, rewatchedAt: ___, ...rest } = memory;
+    return { memory: { ...rest, missingPolls: 0, hasNoKey: false }, shown: answer, rewatch: false };
   }
   const missing = { ...memory, missingPolls: memory.missingPolls + 1, missingSince: memory.missingSince ?? now };
   const isLost = before?.has_wallet === true || facts.address !== undefined;
-  if (!isLost) return { memory: missing, shown: answer, rewatch: false, recover: false };
+  if (!isLost) return { memory: missing, shown: answer, rewatch: false };
 
   const inGrace =
     missing.missingPolls <= LOST_GRACE_POLLS || (facts.isLocalService && passed(missing.missingSince, now) < LOST_GRACE_MS);
-  const canRewatch = facts.hasSeed || facts.address !== undefined;
-  const mayRewatch = canRewatch && memory.rewatches < MOST_REWATCHES;
-  const rewatch = !inGrace && mayRewatch && !memory.isRewatching;
-  const isRecent = memory.rewatches > 0 && passed(memory.rewatchedAt, now) < REWATCH_HOLD_MS;
-  const isHeld = canRewatch && !memory.gaveUp && (memory.isRewatching || rewatch || isRecent);
+  if (!inGrace && memory.hasNoKey) return { memory: missing, shown: answer, rewatch: false, lost: 'to recover' };
+
+  const rewatch = !inGrace && !memory.isRewatching && passed(memory.rewatchedAt, now) >= REWATCH_MS;
+  const firstRewatchAt = memory.firstRewatchAt ?? now;
+  const isRefused = !inGrace && passed(firstRewatchAt, now) >= LOST_HOLD_MS;
   // Whatever a service that does not know it calls its address: nobody has looked at that.
   const address = before?.address ?? facts.address ?? null;
   const synced = answer.synced === true;
   return {
-    memory: rewatch ? { ...missing, rewatches: memory.rewatches + 1, rewatchedAt: now, isRewatching: true } : missing,
+    memory: rewatch ? { ...missing, firstRewatchAt, rewatchedAt: now, isRewatching: true } : missing,
     // It holds as much as before, too.
-    shown: inGrace || isHeld ? { ...answer, ...before, has_wallet: true, address, synced, spend_ready: synced } : answer,
+    shown: { ...answer, ...before, has_wallet: true, address, synced, spend_ready: synced },
     rewatch,
-    recover: !inGrace && !isHeld && !mayRewatch,
+    ...(isRefused && { lost: 'refused' }),
   };
 }
 

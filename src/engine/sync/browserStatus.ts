@@ -28,6 +28,9 @@ export interface ScanFacts {
   now: number;
 }
 
+/** A gateway may name new blocks and not give them: then the scan has taken in all there is, and money may be missing. */
+export const isComplete = ({ phase, tip, scanned }: SyncStatus) => phase === 'synced' && tip - scanned < FEW_BLOCKS;
+
 export function browserStatus({ address, birthday, privateSends, sync, isBroken, before, lastSynced, now }: ScanFacts): WalletStatus {
   const isFresh = ageMs(lastSynced.at, now) < FRESH_MS;
   const wallet = {
@@ -47,7 +50,7 @@ export function browserStatus({ address, birthday, privateSends, sync, isBroken,
     return { ...before, ...wallet, ...(trouble && { trouble }), loading: !before, synced: before?.synced === true && isFresh, spend_ready: false };
   }
   const { phase, scanned, tip, spendReady, anchorKnown, downloadDone = 0, downloadTotal = 0 } = sync;
-  const isSynced = phase === 'synced';
+  const isSynced = isComplete(sync);
   // Without a tip the gateway is away, too, and most likely the whole network.
   const isOffline = phase === 'error' && (sync.trouble === 'gateway' || tip === 0);
   const trouble = isOffline ? 'gateway' : (sync.trouble ?? ((sync.isSlow && 'slow') || (sync.unsaved && 'unsaved')));

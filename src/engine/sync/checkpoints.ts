@@ -40,6 +40,10 @@ export class Checkpoints {
   readonly #id: string;
   readonly #life: Promise<string | undefined>;
   #isSaver = false;
+  /** What another tab's turn has kept from being saved. */
+  #held: Engine | undefined;
+  /** Lets the next tab save. */
+  #giveWay = () => {};
   #last: Promise<unknown> = Promise.resolve();
 
   constructor(id: string, address: string, signal: AbortSignal) {
@@ -64,10 +68,18 @@ export class Checkpoints {
 
   /** Each tab scans for itself, and the first one saves. */
   async #waitForTurn(signal: AbortSignal): Promise<void> {
-    const untilEnd = new Promise<void>((end) => signal.addEventListener('abort', () => end()));
+    const untilEnd = new Promise<void>((end) => {
+      signal.addEventListener('abort', () => end());
+      this.#giveWay = () => {
+        this.#isSaver = false;
+        end();
+      };
+    });
     const { locks } = globalThis.navigator ?? {};
     const save = () => {
       this.#isSaver = true;
+      if (this.#held) void this.save(this.#held);
+      this.#held = undefined;
       return untilEnd;
     };
     // Pages without https have no locks: there, the last one to save wins.
@@ -86,7 +98,11 @@ export class Checkpoints {
   /** False when the browser refuses, as private windows and full disks do. */
   save(engine: Engine): Promise<boolean> {
     // One after the other: a payment must not be forgotten by a scan that began to save before it.
-    const saved = this.#last.then(() => !this.#isSaver || this.#put(this.#id, engine.checkpoint()));
+    const saved = this.#last.then(() => {
+      if (this.#isSaver) return this.#put(this.#id, engine.checkpoint());
+      this.#held = engine;
+      return true;
+    });
     this.#last = saved;
     return saved;
   }
@@ -101,13 +117,15 @@ export class Checkpoints {
   async #put(key: string, value: Bytes | string): Promise<boolean> {
     try {
       const life = await this.#life;
-      await withStore('readwrite', (store) => {
+      const current = await withStore('readwrite', (store) => {
         const asked = store.get(lifeKey(this.#id));
         asked.onsuccess = () => {
           if (asked.result === life) store.put(value, key);
         };
         return asked;
       });
+      // Forgotten meanwhile: whoever has begun anew saves from now on.
+      if (current !== life) this.#giveWay();
       return life !== undefined;
     } catch {
       return false;

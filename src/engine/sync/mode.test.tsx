@@ -13,3 +13,11 @@ test('a tab whose wallet runs here ends it when another tab has chosen another s
   window.dispatchEvent(new StorageEvent('storage', { key: 'wallet_browser_engine' }));
   await vi.waitFor(() => expect(stop).toHaveBeenCalled());
 });
+
+test('full storage is told of: the next page would know nothing of the choice', async () => {
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('No room.', 'QuotaExceededError');
+  });
+  await expect(walletInBrowser.setOn(true)).rejects.toThrow('would not store the setting');
+  expect(walletInBrowser.isOn()).toBe(false);
+});

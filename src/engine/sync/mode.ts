@@ -4,10 +4,11 @@ import { ageMs, clock } from '../../platform/clock';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { isOpenNetwork } from '../../platform/privacyMode';
 import { settings } from '../../platform/settings';
-import { getStored, onStoredChange, setStored, storeOrRemove } from '../../platform/storage';
+import { getStored, isRefused, onStoredChange, setStored } from '../../platform/storage';
 import { engineIdle } from '../../stores/engineBusy';
 import type { Driver } from './driver';
-import type { PaymentPlace } from './proofs';
+import type { FindPlace } from './proofs';
+import { storeSetting } from './storeSetting';
 
 const ON_KEY = 'wallet_browser_engine';
 const RELOADED_KEY = 'browser_coi_reload_at';
@@ -15,10 +16,10 @@ const RELOAD_AGAIN_MS = 86_400_000;
 const LONGEST_REPLY_MS = 3_000;
 
 let driver: Driver | undefined;
-let placeOf = async (_txid: string): Promise<PaymentPlace | undefined> => undefined;
+let placeOf: FindPlace = async () => undefined;
 
 /** Of an explorer: the gateway does not say which block holds a payment. */
-export function plugPlaces(find: typeof placeOf): void {
+export function plugPlaces(find: FindPlace): void {
   placeOf = find;
 }
 
@@ -42,7 +43,7 @@ export const walletInBrowser: BrowserWallet = {
   isOn: () => getStored(ON_KEY) === '1',
   canRun,
   async setOn(on) {
-    storeOrRemove(ON_KEY, on && '1');
+    storeSetting(ON_KEY, on);
     await shareMemory(on);
   },
   stop: () => driver?.stop(),
@@ -55,7 +56,7 @@ export const walletInBrowser: BrowserWallet = {
   prepare: async (...asked) => (await load()).prepare(...asked),
   submit: async (...asked) => (await load()).submit(...asked),
   proofs: async (...asked) => (await load()).proofs(...asked),
-  checkProof: async (proof) => (await import('./proofs')).checkProofHere(proof, placeOf),
+  checkProof: async (proof, walletToken) => (await load()).checkProof(proof, placeOf, walletToken),
 };
 
 function canRun(): boolean {
@@ -92,5 +93,5 @@ export async function needsIsolation(): Promise<boolean> {
   if (!walletInBrowser.isOn() || crossOriginIsolated || !navigator.serviceWorker?.controller || !isolationWorks()) return false;
   if (ageMs(Number(getStored(RELOADED_KEY))) < RELOAD_AGAIN_MS) return false;
   setStored(RELOADED_KEY, String(clock.now()));
-  return shareMemory(true);
+  return !isRefused(RELOADED_KEY) && shareMemory(true); // else it could go on for ever
 }

@@ -11,9 +11,11 @@ import { randomHex } from '../../platform/random';
 import { bundleOf, resultOf } from '../preparedRecords';
 import type { DraftedPayment, Engine } from '../scanEngine';
 import type { PaymentOrder } from '../workerMessages';
+import { readBody, releaseBody } from './bodies';
 
 const PREPARED_LIVES_MS = 600_000;
 const SUBMIT_MS = 60_000;
+const MOST_ANSWER_BYTES = 100_000;
 
 interface Prepared {
   draft: DraftedPayment;
@@ -82,9 +84,12 @@ async function post(gateway: string, bundle: Bytes, txid: string): Promise<void>
       credentials: 'omit',
       signal: limit.signal,
     });
-    text = (await response.text()).trim();
+    const answer = await readBody(response, MOST_ANSWER_BYTES, () => {});
+    text = new TextDecoder().decode(answer).trim();
+    releaseBody(answer);
     status = response.status;
   } catch (cause) {
+    limit.expire(); // ends what still comes
     throw new OutcomeUnknownError(UNKNOWN, { cause });
   } finally {
     limit.stop();

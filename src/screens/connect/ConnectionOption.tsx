@@ -22,6 +22,7 @@ export function ConnectionOption({ title, text, tag, active, disabled, open, onC
       aria-pressed={active}
       aria-expanded={open}
       disabled={disabled}
+      leads={open === undefined}
       onClick={onClick}
       detail={<span style={{ whiteSpace: 'normal' }}>{text}</span>}
     >

@@ -5,11 +5,9 @@ import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/screens';
 import { friendlyError } from '../../i18n/serverErrors';
 import { useT } from '../../i18n/translate';
-import { clock } from '../../platform/clock';
 import { settings } from '../../platform/settings';
 import { accessTokenFieldShown } from '../../stores/accessTokenField';
-import { changeService, type ServiceChoice } from '../../stores/changeService';
-import { engineIdle } from '../../stores/engineBusy';
+import { type ChangeLimit, changeService, type ServiceChoice } from '../../stores/changeService';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextField } from '../../ui/Field';
 import { Rows } from '../../ui/Rows';
@@ -34,8 +32,7 @@ interface ConnectionWaysProps {
   texts: WaysTexts;
   /** What the user's own service is called in the list of services. */
   nameOf: (address: string) => string;
-  /** How long a change may take, and what is said when it took longer. */
-  limit?: { ms: number; error: string };
+  limit?: ChangeLimit;
   /** Connected, where nothing is open yet. Elsewhere the page is loaded again. */
   onDone?: () => void;
 }
@@ -55,17 +52,14 @@ export function ConnectionWays({ texts, nameOf, limit, onDone }: ConnectionWaysP
     setError('');
     setTorHelp(false);
     setRunning(choice.to);
-    const ended = new AbortController();
     try {
-      await changeService(choice, { signal: limit && tooLate(limit, ended.signal), reload: !onDone });
-      onDone?.();
+      if (await changeService(choice, { limit, reload: !onDone })) onDone?.();
+      else setRunning(undefined);
     } catch (failure) {
       const isMute = choice.to === 'phone' && !(failure instanceof Error && failure.message);
       if (choice.to === 'tor') setTorHelp(true);
       else setError(isMute ? t('firstRunConnect.errEngine') : friendlyError(failure));
       setRunning(undefined);
-    } finally {
-      ended.abort();
     }
   }
 
@@ -80,6 +74,7 @@ export function ConnectionWays({ texts, nameOf, limit, onDone }: ConnectionWaysP
       <Rows>
         {embeddedAvailable() && (
           <RunOnPhoneOption
+            startsAtOnce={onDone !== undefined}
             tag={tagOf('phone', texts.phone)}
             active={inUse && inUse === 'phone'}
             busy={busy}
@@ -130,15 +125,6 @@ export function ConnectionWays({ texts, nameOf, limit, onDone }: ConnectionWaysP
       {torHelp && <OrbotHelp />}
     </>
   );
-}
-
-/** Aborts when a change has taken too long. While a payment is under way, the time does not run. */
-function tooLate({ ms, error }: { ms: number; error: string }, ended: AbortSignal): AbortSignal {
-  const late = new AbortController();
-  void engineIdle()
-    .then(() => clock.sleep(ms, ended))
-    .then(() => late.abort(new Error(error)));
-  return late.signal;
 }
 
 interface OwnServiceTexts {

@@ -5,25 +5,25 @@ import { isDesktop, isPhoneApp, platformKind } from '../../platform/platformKind
 import { settings } from '../../platform/settings';
 import { Notice } from '../../ui/Notice';
 
-/** Why the onion service was not reached, and what to do about it here. */
-export function OrbotHelp() {
-  if (isPhoneApp()) return <PhoneHelp />;
+/** Why the onion service was not reached, and what to do about it here. `inUse`: it comes back by itself, once Tor runs. */
+export function OrbotHelp({ inUse = false }: { inUse?: boolean }) {
+  if (isPhoneApp()) return <PhoneHelp inUse={inUse} />;
   return isDesktop() ? <DesktopHelp /> : <BrowserHelp />;
 }
 
-function PhoneHelp() {
+function PhoneHelp({ inUse }: { inUse: boolean }) {
   const t = useT();
   const ios = platformKind() === 'ios';
   const store = ios ? settings.orbotAppStore : settings.orbotPlayStore;
   const steps = ios
-    ? (['orbotHelp.stepInstallIos', 'orbotHelp.stepConnectIos', 'orbotHelp.stepRetry'] as const)
-    : (['orbotHelp.stepInstall', 'orbotHelp.stepVpnMode', 'orbotHelp.stepRetry'] as const);
+    ? (['orbotHelp.stepInstallIos', 'orbotHelp.stepConnectIos'] as const)
+    : (['orbotHelp.stepInstall', 'orbotHelp.stepVpnMode'] as const);
   return (
     <Notice tone="warn" role="alert">
       <b>{t('orbotHelp.nativeTitle')}</b>
       <p>{t('orbotHelp.nativeIntro')}</p>
       <ol>
-        {steps.map((step, place) => (
+        {[...steps, ...(inUse ? [] : (['orbotHelp.stepRetry'] as const))].map((step, place) => (
           <li key={step}>
             {place + 1}. <RichText of={step} />
           </li>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../../tools/renderPage';
 import { ForeignAddressError, WalletdError } from '../../connection/walletdErrors';
-import { setDesktopRemoteBase } from '../../connection/walletdBase';
+import { setDesktopRemoteBase, setWalletdBase } from '../../connection/walletdBase';
 import { WalletdSetup } from './WalletdSetup';
 
 const invoke = async (command: string) =>
@@ -29,4 +29,13 @@ test('a service that names somebody else’s address is no service that is merel
   const { host } = await renderPage(<WalletdSetup failure={new ForeignAddressError()} />);
   expect(host.textContent).toContain('an address that is not yours');
   expect(host.textContent).not.toContain('usually comes back');
+});
+
+test('over Tor, what does not answer may be Tor itself', async () => {
+  setWalletdBase(`http://${'a'.repeat(56)}.onion/daemon`);
+  const { host, rerender } = await renderPage(<WalletdSetup failure={DOWN} />);
+  expect(host.textContent).toContain('Open the wallet in Tor Browser');
+  expect(host.textContent).not.toContain('Nothing for you to run or fix');
+  await rerender(<WalletdSetup failure={new WalletdError('Busy.', { httpStatus: 503 })} />);
+  expect(host.textContent).toContain('Nothing for you to run or fix');
 });

@@ -1,7 +1,7 @@
 // What the connection button says.
 import { cachedWalletConfig } from '../../connection/desktopConfig';
 import { serviceInUse } from '../../connection/serviceInUse';
-import { walletdBase } from '../../connection/walletdBase';
+import { normalizeBase, walletdBase } from '../../connection/walletdBase';
 import '../../i18n/en/start';
 import { t } from '../../i18n/translate';
 import { isDesktop } from '../../platform/platformKind';
@@ -12,10 +12,10 @@ export const savedConnections = () => (isDesktop() ? nodeProfiles : walletdProfi
 
 /** The saved entry that is in use. */
 export function savedConnectionInUse(): ConnectionProfile | undefined {
-  const used = plain(addressInUse());
+  const used = normalizeBase(addressInUse());
   return savedConnections()
     .load()
-    .find(({ address }) => plain(address) === used);
+    .find(({ address }) => normalizeBase(address) === used);
 }
 
 function addressInUse(): string {
@@ -25,8 +25,6 @@ function addressInUse(): string {
   const config = cachedWalletConfig();
   return config?.mode === 'custom' ? config.node_addr : '';
 }
-
-const plain = (address: string) => address.toLowerCase().replace(/\/$/, '');
 
 export function connectionLabel(): string {
   const service = serviceInUse();

@@ -1,6 +1,5 @@
 import Check from 'lucide-react/icons/check';
 import { memo, Suspense, useMemo, useState } from 'react';
-import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
 import '../../i18n/en/status';
 import { RichText } from '../../i18n/RichText';
@@ -100,7 +99,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
             <RowsToCome />
           </>
         )}
-        {isWhole && !recovering && serviceInUse() !== 'browser' && (
+        {isWhole && !recovering && (
           <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} foundNothing onStarted={startRecovery} />
         )}
       </div>
@@ -157,6 +156,7 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
         <Suspense fallback={<Opening />}>
           <TxDetail
             row={open.row}
+            txs={txs}
             onClose={() => setSelected(undefined)}
             onSendAgain={
               onSendAnother &&

@@ -66,6 +66,10 @@ export function withSentLog(rows: readonly HistoryRow[], txs: readonly LocalTx[]
   });
 }
 
+/** Whether this device has made this payment to this address: it need not take a service's word for whom it paid. */
+export const hasPaid = ({ txid, recipient }: HistoryRow, txs: readonly LocalTx[]) =>
+  txs.some((tx) => tx.txid === txid && tx.to === recipient);
+
 /** What the user wrote: names by address and labels by txid, both in small letters. */
 export interface OwnWords {
   names: ReadonlyMap<string, string>;

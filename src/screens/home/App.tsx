@@ -8,6 +8,7 @@ import { getDeviceSeed, seedMatchesAddress } from '../../custody/deviceSeeds';
 import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
+import { keepStorage } from '../../platform/storage';
 import { useStored } from '../../platform/useStored';
 import { refreshBackgroundSync } from '../../stores/backgroundSync';
 import { engineBusy, reloadWhenIdle } from '../../stores/engineBusy';
@@ -111,6 +112,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
 
   /** A new wallet opens with its balance, also when it was added in the settings. */
   function openNew(): void {
+    keepStorage();
     setNew(true);
     onClearRoute();
     void loop.poll();

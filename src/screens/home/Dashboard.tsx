@@ -27,6 +27,7 @@ const NoteMaintenance = later(async () => (await import('../send/NoteMaintenance
 const WalletTools = later(async () => (await import('../tools/WalletTools')).WalletTools, { ahead: false });
 const ConsolidateDialog = later(async () => (await import('../send/ConsolidateDialog')).ConsolidateDialog);
 
+const UnpaidList = extra(async () => (await import('../tools/UnpaidList')).UnpaidList);
 const UpdateBanners = extra(async () => (await import('./UpdateBanners')).UpdateBanners);
 
 interface DashboardProps {
@@ -74,12 +75,9 @@ export function Dashboard({ isNew, status, txs, stale, tab, onTab, justSent, onS
           {relayUrl() && <ChatKey myAddress={status.address ?? undefined} onTip={isViewOnly ? undefined : onSendAnother} />}
         </div>
       </section>
-      {/* Below the buttons: it comes when somebody may be about to press them. */}
-      {isDesktop() && (
-        <Suspense>
-          <UpdateBanners />
-        </Suspense>
-      )}
+      {/* Below the buttons: they come when somebody may be about to press those. */}
+      <Suspense>{isDesktop() && <UpdateBanners />}</Suspense>
+      <Suspense>{panes.pane === 'history' && !isViewOnly && <UnpaidList />}</Suspense>
       <WalletPanes
         panes={panes}
         onTab={onTab}

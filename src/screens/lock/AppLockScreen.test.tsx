@@ -49,7 +49,7 @@ async function unlockWith(pin: string): Promise<void> {
 test('only the PIN opens the app', async () => {
   await renderPage(<AppLockScreen onUnlocked={onUnlocked} />);
   await unlockWith('111111');
-  await sees('That pin does not unlock this wallet.');
+  await sees('That PIN does not unlock this wallet.');
   expect(onUnlocked).not.toHaveBeenCalled();
   // Whoever types on would have typed behind the wrong one.
   expect([document.querySelector('input')!.value, document.activeElement]).toEqual(['', document.querySelector('input')]);
@@ -64,13 +64,13 @@ test.for(['Not now', 'Enable fingerprint'])('an app that locked itself beside th
   await sees('Unlock faster next time?');
   lockAppLock();
   await press(answer);
-  await sees('Enter your pin to use it.');
+  await sees('Enter your PIN to use it.');
   expect([appLockUnlocked(), onUnlocked.mock.calls.length]).toEqual([false, 0]);
 });
 
 test('one tap does not erase the device', async () => {
   await renderPage(<AppLockScreen onUnlocked={onUnlocked} />);
-  await press('Forgot pin?');
+  await press('Forgot PIN?');
   await press('Erase this device & start over');
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('Erase every wallet on this device?');
   expect(appLockEnabled()).toBe(true);

@@ -62,6 +62,16 @@ test('a device without a key has nothing to lock', async () => {
   expect(appLockEnabled()).toBe(false);
 });
 
+test('full storage is said to be full, and the key stays as it was', async () => {
+  await storeDeviceSeed(SEED);
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException("Failed to execute 'setItem' on 'Storage'", 'QuotaExceededError');
+  });
+  await turnOn('PIN', '284107');
+  await sees('free up space and try again');
+  expect([appLockEnabled(), getDeviceSeed()]).toEqual([false, SEED]);
+});
+
 test('only its own secret turns the lock off', async () => {
   await storeDeviceSeed(SEED);
   await turnOn('Passphrase', 'correct horse');

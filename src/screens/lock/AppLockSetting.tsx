@@ -4,6 +4,7 @@ import { biometricAvailable, enableBiometricUnlock } from '../../custody/biometr
 import type { LockKind } from '../../custody/keyStorage';
 import { appLockEnabled, appLockKind, disableAppLock, enableAppLock, NothingToLock } from '../../custody/vault';
 import '../../i18n/en/app-send';
+import '../../i18n/en/start';
 import { RichText } from '../../i18n/RichText';
 import { friendlyError } from '../../i18n/serverErrors';
 import { t as translate, useT } from '../../i18n/translate';
@@ -145,12 +146,15 @@ function TurnOn({ typed, onType, onDone, onCancel }: FormProps) {
   );
 }
 
-const reasonOf = (failure: unknown) =>
-  failure instanceof NothingToLock ? translate('appLockSetting.nothingToLock') : friendlyError(failure);
+function reasonOf(failure: unknown): string {
+  if (failure instanceof NothingToLock) return translate('appLockSetting.nothingToLock');
+  const isFull = failure instanceof Error && failure.name === 'QuotaExceededError';
+  return isFull ? translate('onboard.errStore') : friendlyError(failure);
+}
 
 function TurnOff({ typed: { secret }, onType, onDone, onCancel }: FormProps) {
   const t = useT();
-  const { busy, error, run } = useTask();
+  const { busy, error, run } = useTask(reasonOf);
   const isPin = appLockKind() === 'pin';
 
   async function turnOff(): Promise<void> {

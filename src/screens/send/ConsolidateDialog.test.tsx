@@ -8,7 +8,7 @@ import { getDeviceSeed, storeDeviceSeed } from '../../custody/deviceSeeds';
 import { newWalletMnemonic } from '../../custody/signer';
 import { pageLocks, replaceLocks } from '../../platform/lock';
 import { engineBusy, setEngineBusy } from '../../stores/engineBusy';
-import { expectedPasses } from '../../wallet/changeNotes';
+import { expectedPasses, highestFee } from '../../wallet/changeNotes';
 import { ConsolidateDialog } from './ConsolidateDialog';
 
 const network = await testNetwork();
@@ -75,7 +75,7 @@ test('a device without the key asks for the phrase, and takes no other', async (
   await renderPage(await dialog());
   await press('1');
   await press('Combine');
-  await until('to sign on this device.');
+  await until('Enter your recovery phrase once');
   await typePhrase((await newWalletMnemonic('mainnet')).mnemonic);
   await press('Combine');
   await until('That seed belongs to a different wallet.');
@@ -100,6 +100,14 @@ test('neither a payment that runs nor another wallet chosen meanwhile is disturb
   await press('Combine');
   await until('The active wallet changed');
   expect(engineBusy()).toBe(false);
+});
+
+test('the fee that is announced counts each note once', () => {
+  const fees = ['45 to 5', '2 to 1', '1 to 3'].map((change) => {
+    const [notes, hold] = change.split(' to ').map(Number);
+    return Number(highestFee(notes!, hold!)) / 1e8;
+  });
+  expect(fees).toEqual([0.728372, 0.037108, 0.037108]);
 });
 
 test('how many transactions it will take', () => {

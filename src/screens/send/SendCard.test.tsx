@@ -187,7 +187,7 @@ test('a payment that runs on behind the app lock is shown to whoever comes back,
   expect(page()).not.toContain('It could still go out until');
 });
 
-test('whoever closes a form that was opened for somebody finds the one from before', async () => {
+test('a form that was opened for somebody leaves the one from before as it is, unless it is changed', async () => {
   const { rerender } = await open();
   await type('Recipient', ben.address);
   await type('Amount', '7');
@@ -195,7 +195,6 @@ test('whoever closes a form that was opened for somebody finds the one from befo
   for (const typed of ['', '3']) {
     const tip = await open(ann.address);
     if (typed) await type('Amount', typed);
-    await press('Close');
     await tip.rerender(<p>Elsewhere</p>);
     expect(loadSendDraft(ann.token)).toMatchObject(typed ? { to: ann.address, amount: '3' } : { to: ben.address, amount: '7' });
   }

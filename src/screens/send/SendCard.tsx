@@ -48,8 +48,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   /** The form belongs to the wallet that it was opened for. */
   const [token] = useState(activeWalletToken);
   const payment = usePayment(token);
-  /** Opened for somebody, it takes the place of what was typed before. */
-  const [before] = useState(() => (prefillTo === undefined ? undefined : (loadSendDraft(token) ?? EMPTY_FORM)));
+  const [isGiven] = useState(prefillTo !== undefined);
   const [start] = useState(() => startOf(prefillTo, token, payment));
   const [form, setForm] = useState(start);
   const [reviewed, setReview] = useState<Review>();
@@ -83,8 +82,10 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   }, [prefillTo, onPrefillConsumed]);
 
   useEffect(() => {
-    if (!review && !engineBusy()) saveSendDraft(token, form);
-  }, [form, review, token]);
+    // What a link has filled in takes the place of the user's own draft only when he goes on with it: anybody can open one.
+    const isUntouched = isGiven && form === start && !ended;
+    if (!review && !engineBusy() && !isUntouched) saveSendDraft(token, form);
+  }, [form, review, token, isGiven, start, ended]);
 
   function goOnAfter({ order }: Review, outcome: SendOutcome): void {
     setSeed(outcome.end === 'locked' ? (seed ?? '') : undefined);
@@ -115,6 +116,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
   }
   function pay(): void {
     if (!review) return;
+    saveSendDraft(token, form); // should the page die meanwhile, the form has it again
     void startPayment(review, {
       feeLimit: fee.limit,
       preTv: balanceCoinsOrLastKnown(status),
@@ -131,8 +133,6 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
     setForm((before) => ({ ...before, ...changes }));
   }
   function close(): void {
-    // Nothing was typed or paid. Another tab may have changed the draft meanwhile.
-    if (before && form === start && !ended && loadSendDraft(token)?.to === start.to) saveSendDraft(token, before);
     clearError();
     onClose();
   }

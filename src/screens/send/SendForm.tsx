@@ -234,10 +234,11 @@ function Amount({ form: { amount }, view, takesFocus, onChange }: SendFormProps 
   );
 }
 
-/** "1,234.56" and "1.234,56" are the same amount, "1,234" is another one: the user sees which was read. */
+/** "1,234.56" and "1.234,56" are the same amount, "1,234" and "1.234" may be two: the user sees which was read. */
 function understoodAmount(typed: string): string | undefined {
   const sompi = typedSompi(typed);
-  return sompi > 0n && normalizeAmountInput(typed) !== typed.trim() ? `= ${sompiText(sompi)} VESH` : undefined;
+  const isClear = normalizeAmountInput(typed) === typed.trim() && !/^[1-9]\d{0,2}\.\d{3}$/.test(typed.trim());
+  return sompi > 0n && !isClear ? `= ${sompiText(sompi)} VESH` : undefined;
 }
 
 function Fee({ fee, noteCount, onChange }: { fee: string; noteCount: number | undefined; onChange: SendFormProps['onChange'] }) {

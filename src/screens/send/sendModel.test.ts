@@ -44,6 +44,7 @@ test.for<Case>([
   { when: 'amount and fee are more than there is', form: { amount: '99.97000001' }, says: 'send.notEnough' },
   { when: 'a custom fee is too much', form: { amount: '99', fee: '1.1' }, says: 'send.notEnough' },
   { when: 'the rest is still arriving', form: { amount: '120' }, status: { maturing_tv: '30' }, says: 'send.maturingHint' },
+  { when: 'only the fee is missing, though more arrives', form: { amount: '100' }, status: { maturing_tv: '30' }, says: 'send.notEnough' },
   { when: 'earlier payments have taken it', outflowTv: 200, says: 'send.notEnough' },
   { when: 'the chain is still read', status: { synced: false, spend_ready: false }, says: 'send.catchingUp' },
   { when: 'the service gets ready', status: { spend_ready: false }, says: 'send.gettingReady' },

@@ -131,7 +131,7 @@ export function budgetMessage(view: SendView, hide: (amount: string) => string):
   const { amount, budget, maturing, fee } = view;
   const need = amount + fee.upTo;
   const spendable = hide(sompiText(budget));
-  return need <= budget + maturing
+  return amount > budget && need <= budget + maturing
     ? { of: 'send.maturingHint', values: { spendable, maturing: hide(sompiText(maturing)) } }
     : { of: 'send.notEnough', values: { spendable, need: sompiText(need), maxFee: sompiText(fee.upTo) } };
 }

@@ -7,6 +7,7 @@ import { type MessageKey, useT } from '../../i18n/translate';
 import { Badge } from '../../ui/Badge';
 import { Choice } from '../../ui/Choice';
 import { useRoute } from '../../ui/route';
+import { isMerging, useMergeRun } from '../../wallet/mergeRun';
 import { usePayRun } from '../../wallet/payRun';
 import { VerifyPaymentProof } from '../proofs/VerifyPaymentProof';
 import { BatchSend } from './BatchSend';
@@ -27,12 +28,19 @@ interface WalletToolsProps {
   onRefresh: () => void;
 }
 
+/** `hasMerged`: how that ended may not have been read. */
+const firstTool = (asked: string | null, hasMerged: boolean) =>
+  asked === 'maintenance' || (asked !== 'batch' && hasMerged) ? 'maintenance' : 'batch';
+
 export function WalletTools({ status, onRefresh }: WalletToolsProps) {
   const t = useT();
   const { query } = useRoute();
-  const [tool, setTool] = useState<Tool>(query.get('tab') === 'maintenance' ? 'maintenance' : 'batch');
-  const [isMerging, setMerging] = useState(false);
-  const isPaying = usePayRun(activeWalletToken() ?? '')?.running === true;
+  const token = activeWalletToken() ?? '';
+  const isPaying = usePayRun(token)?.running === true;
+  const merge = useMergeRun(token);
+  // It must stay in sight.
+  const underWay = isPaying ? 'batch' : isMerging(merge) ? 'maintenance' : undefined;
+  const [tool, setTool] = useState<Tool>(underWay ?? firstTool(query.get('tab'), merge !== undefined));
 
   function choose(next: Tool): void {
     setTool(next);
@@ -53,11 +61,10 @@ export function WalletTools({ status, onRefresh }: WalletToolsProps) {
         options={Object.entries(TOOLS).map(([value, label]) => ({ value: value as Tool, label: t(label) }))}
         value={tool}
         onChange={choose}
-        // What is under way must stay in sight.
-        disabled={isPaying || isMerging}
+        disabled={underWay !== undefined}
       />
       {tool === 'batch' && <BatchSend status={status} onRefresh={onRefresh} />}
-      {tool === 'maintenance' && <WalletMaintenance status={status} onRefresh={onRefresh} busy={isMerging} onBusy={setMerging} />}
+      {tool === 'maintenance' && <WalletMaintenance status={status} onRefresh={onRefresh} />}
       {tool === 'verify' && <VerifyPaymentProof />}
     </div>
   );

@@ -40,7 +40,7 @@ test.for([
 
 test.for([
   ['more than there is, with the fees', {}, '9.98', 'send.notEnough'],
-  ['what has not settled yet', { maturing_tv: 5 }, '9.98', 'send.maturingHint'],
+  ['what has not settled yet', { maturing_tv: 5 }, '10.01', 'send.maturingHint'],
   ['a wallet that still reads the chain', { synced: false, spend_ready: false }, '1', 'send.catchingUp'],
 ] as const)('%s cannot be paid out', ([, changes, amount, of]) => {
   expect(viewOf(`${address}, ${amount}`, changes)).toMatchObject({ canReview: false, refusal: { of } });

@@ -41,6 +41,9 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
   const foot = (
     <>
       {error && <ErrorText>{error}</ErrorText>}
+      <p className="unseen" role="status">
+        {stage}
+      </p>
       {installs.length > 0 && <p className="note">{t('mining.firstRunInstalls', { list: installs.join(', ') })}</p>}
       <div className="sheet-keys">
         <Button disabled={busy} onClick={onClose}>

@@ -13,7 +13,6 @@ const ASK_AGAIN_MS = 500;
 export async function startMining(setup: MiningSetup, config: ControlConfig, onStage: (stage: MessageKey) => void): Promise<void> {
   const { mode, payoutAddress, kaspaPayout, veshMode, kaspaMode } = setup;
   const [veshNode, kaspaNode] = [setup.veshNodeAddr.trim(), setup.kaspaNodeAddr.trim()];
-  const [port, difficulty] = [Number(setup.stratumPort), Number(setup.minShareDiff)];
 
   const missing = missingComponents(setup, config);
   let { settings } = config;
@@ -32,16 +31,21 @@ export async function startMining(setup: MiningSetup, config: ControlConfig, onS
     remember(miningNodeProfiles, 'Mining node', veshNode);
   }
 
-  const ownVeshNode = veshMode === 'custom' ? veshNode : undefined;
+  const bridge = {
+    stratumPort: Number(setup.stratumPort),
+    minShareDiff: Number(setup.minShareDiff),
+    veshMode,
+    ...(veshMode === 'custom' && { veshNodeAddr: veshNode }),
+  };
   if (mode === 'solo') {
     onStage('mining.stageStartingSolo');
-    await desktopServices.startSolo(port, payoutAddress, difficulty, veshMode, ownVeshNode);
+    await desktopServices.startSolo({ ...bridge, payoutAddress });
     return;
   }
   onStage('mining.stageStartingDual');
-  const ownKaspaNode = kaspaMode === 'custom' ? kaspaNode : undefined;
-  await desktopServices.startDual(port, payoutAddress, kaspaPayout, kaspaMode, ownKaspaNode, difficulty, veshMode, ownVeshNode);
-  if (ownKaspaNode) remember(kaspaNodeProfiles, 'Kaspa mining node', ownKaspaNode);
+  const kaspa = { kaspaPayout, kaspaMode, ...(kaspaMode === 'custom' && { kaspaNodeAddr: kaspaNode }) };
+  await desktopServices.startDual({ ...bridge, ...kaspa, veshPayout: payoutAddress });
+  if (kaspaMode === 'custom') remember(kaspaNodeProfiles, 'Kaspa mining node', kaspaNode);
 }
 
 /** One that still syncs will do: the bridge waits for it. */

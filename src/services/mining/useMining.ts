@@ -38,10 +38,10 @@ export function useMining() {
   const { config, mining } = readings ?? {};
   if (config && !adopted) {
     setAdopted(true);
-    setSetup({ ...setup, ...savedSetup(config) });
+    setSetup((before) => ({ ...before, ...savedSetup(config) }));
   }
   const runningMode = mining?.bridge_running ? mining.mode : undefined;
-  if (runningMode && runningMode !== setup.mode) setSetup({ ...setup, mode: runningMode });
+  if (runningMode && runningMode !== setup.mode) setSetup((before) => ({ ...before, mode: runningMode }));
   const chosen: MiningSetup = { ...setup, payoutAddress: typedPayout ?? own.address };
 
   function change({ payoutAddress, ...changes }: Partial<MiningSetup>): void {

@@ -22,7 +22,7 @@ import { useHostEvent, useHostReadings } from '../hostReadings';
 import { ServiceLogs } from '../logs/ServiceLogs';
 import { NeedsDesktop } from '../NeedsDesktop';
 import { useHostAction } from '../useHostAction';
-import { formatDiskBytes, nodeStatusText, presetLabel } from './nodeModel';
+import { formatDiskBytes, nodeStateWord, nodeStatusText, presetLabel } from './nodeModel';
 import './NodeRunner.css';
 import { NodeStartDialog } from './NodeStartDialog';
 import { WalletConnection } from './WalletConnection';
@@ -87,7 +87,14 @@ function LocalNode() {
     return t(isMoving ? 'nodeRunner.movingWalletToPublic' : 'nodeRunner.stoppingNode');
   }
 
+  function told(): string {
+    if (installing) return component;
+    if (!node || !installed || start) return ''; // the open sheet tells of the start
+    return running ? nodeStateWord(node) : `${t('nodeRunner.installed')} · ${nodeStateWord(node)}`;
+  }
+
   const installing = busy === 'install';
+  const component = download ? download.component : t('nodeRunner.preparing');
   const idle = busy === undefined;
   const version = config?.vesh_release || t('nodeRunner.latest');
   return (
@@ -108,10 +115,13 @@ function LocalNode() {
           }
         >
           {installing ? (
-            <Status tone="busy">{download ? download.component : t('nodeRunner.preparing')}</Status>
+            <Status tone="busy">{component}</Status>
           ) : (
             <Status tone={!running || stale ? 'stale' : node.is_synced ? 'ready' : 'busy'}>{nodeStatusText(node)}</Status>
           )}
+          <p className="unseen" role="status">
+            {told()}
+          </p>
           {config && !installed && <p className="note">{t('nodeRunner.installNote')}</p>}
           {running && node.error && <p className="note">{t('nodeRunner.rpcNotReady', { error: node.error })}</p>}
           {node && !running && node.last_exit && <p className="note">{t('nodeRunner.lastRun', { exit: node.last_exit })}</p>}

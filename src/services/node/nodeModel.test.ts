@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { NodeStatus, WalletdStatus } from '../../platform/desktopHostMessages';
 import { downloadText } from '../downloads';
-import { canServeWallet, formatDiskBytes, nodeStatusText, walletWarnings } from './nodeModel';
+import { canServeWallet, formatDiskBytes, nodeStateWord, nodeStatusText, walletWarnings } from './nodeModel';
 
 const node = (status: Partial<NodeStatus>): NodeStatus => ({ running: true, managed: true, ...status });
 const wallet: WalletdStatus = { running: true, node_source: 'remote', node_connected: true };
@@ -17,6 +17,15 @@ test.for([
   [node({ is_synced: true, history_complete: false, history_from_daa: 4_500_000 }), 'Filling shielded history · from DAA 4,500,000'],
 ] as const)('%o reads "%s"', ([status, text]) => {
   expect(nodeStatusText(status)).toBe(text);
+});
+
+test.for([
+  [node({ running: false }), 'Stopped'],
+  [node({ sync_progress: 42.25 }), 'Syncing'],
+  [node({ is_synced: true, sync_progress: 100 }), 'Synced'],
+  [node({ sync_progress: 5, history_complete: false, history_from_daa: 4_500_000 }), 'Filling shielded history'],
+] as const)('%o is read out as "%s"', ([status, word]) => {
+  expect(nodeStateWord(status)).toBe(word);
 });
 
 test.for([

@@ -23,6 +23,13 @@ export function nodeStatusText(node: NodeStatus | undefined): string {
   return filling ? fillingText() : t('nodeRunner.starting');
 }
 
+/** To be read out: figures would be with each change. */
+export function nodeStateWord(node: NodeStatus): string {
+  if (isFilling(node)) return t('nodeRunner.filling');
+  if (node.running && !node.is_synced && node.sync_progress !== undefined) return t('mining.nodeSyncing');
+  return nodeStatusText(node);
+}
+
 /** A half goes up, which `toFixed` alone does not promise. */
 export const oneDecimal = (number: number) => (Math.round(number * 10) / 10).toFixed(1);
 

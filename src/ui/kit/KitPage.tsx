@@ -331,7 +331,7 @@ function Fields() {
           pin
           value="2841"
           onChange={nothing}
-          error={k('That pin does not unlock this wallet.')}
+          error={k('That PIN does not unlock this wallet.')}
         />
       </Spec>
     </Part>
