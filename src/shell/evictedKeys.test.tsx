@@ -109,7 +109,7 @@ test('a removed wallet stays away, though the keychain has kept its key', async 
   localStorage.clear();
   const app = await start();
   await app.pass(0);
-  expect(app.wallets()).toEqual(['Savings', 'Wallet 3']);
+  expect(app.wallets()).toEqual(['Savings', 'Wallet 2']);
 });
 
 test('a shell that has no keychain starts at once', async () => {

@@ -166,7 +166,7 @@ const OF_NO_WALLET = [
 ];
 
 /** Their keys are in `walletWipe.test.tsx`. */
-const TRIED_THERE = ['connection/desktopConfig.ts', 'engine/sync/driver.ts', 'wallet/noteMaintenance.ts'];
+const TRIED_THERE = ['connection/desktopConfig.ts', 'engine/sync/storeSetting.ts', 'wallet/noteMaintenance.ts'];
 
 test('every file that stores something takes part above, or is listed', async () => {
   const seen = new Set<string>();
