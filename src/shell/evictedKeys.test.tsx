@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 const [A, B, C] = ['a1', 'b2', 'c3'].map((pair) => pair.repeat(16)) as [string, string, string];
 /** The key of C cannot be read now. */
 const LOCK = JSON.stringify({ wallets: { [C]: {} } });
-const SENTENCE = /^Waiting for this phone’s keychain/;
+const SENTENCE = /^Waiting for this phone's keychain/;
 const ownStorage = Object.getOwnPropertyDescriptors(Storage.prototype);
 const keychain = new Map<string, string>();
 /** What becomes of each question to the keychain. */
