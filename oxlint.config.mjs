@@ -60,12 +60,26 @@ function keepOut(files, ...patterns) {
   return { files: [files], rules: { 'no-restricted-imports': ['error', { patterns }] } };
 }
 
+/** Types know the newest browsers only. These calls are missing in Safari 16.4, Firefox 114 or Chrome 111. */
+const tooNew = {
+  files: ['src/**'],
+  rules: {
+    'no-restricted-properties': [
+      'error',
+      { object: 'URL', property: 'canParse', message: 'Use parseUrl.' },
+      { object: 'URL', property: 'parse', message: 'Use parseUrl.' },
+      { object: 'AbortSignal', property: 'any' },
+      { object: 'Intl', property: 'Segmenter' },
+    ],
+  },
+};
+
 export default defineConfig({
   plugins: ['typescript', 'unicorn', 'oxc', 'import', 'react', 'jsx-a11y', 'promise', 'vitest'],
   categories: { correctness: 'error' },
   options: { typeAware: true },
   // Tests may take the real thing from anywhere, the local network included.
-  overrides: [...importsGoUp, { files: ['**/*.test.ts', '**/*.test.tsx'], rules: { 'no-restricted-imports': 'off' } }],
+  overrides: [...importsGoUp, tooNew, { files: ['**/*.test.ts', '**/*.test.tsx'], rules: { 'no-restricted-imports': 'off' } }],
   rules: {
     'import/no-cycle': 'error',
     'typescript/switch-exhaustiveness-check': 'error',

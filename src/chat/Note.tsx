@@ -1,6 +1,6 @@
 import CheckCheck from 'lucide-react/icons/check-check';
 import Check from 'lucide-react/icons/check';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
 import { withoutMarks } from '../stores/paymentText';
@@ -35,6 +35,7 @@ interface NoteProps {
 /** What somebody has said. */
 export function Note({ note, author, quote, mine, delivery, hasMenu, children }: NoteProps) {
   const t = useT();
+  const id = useId();
   const time = <time>{formatChatTime(note.created_at)}</time>;
   return (
     <div className="text">
@@ -45,9 +46,11 @@ export function Note({ note, author, quote, mine, delivery, hasMenu, children }:
       )}
       {quote}
       <p className={isEmojiOnly(note.content) ? 'big' : undefined} dir={textDirection(note.content)}>
-        <NoteText text={note.content} />
+        <span id={id}>
+          <NoteText text={note.content} />
+        </span>
         {hasMenu ? (
-          <button type="button" className="when" aria-haspopup="dialog">
+          <button type="button" className="when" aria-haspopup="dialog" aria-describedby={id}>
             {time}
           </button>
         ) : (

@@ -2,6 +2,8 @@ import Check from 'lucide-react/icons/check';
 import ChevronRight from 'lucide-react/icons/chevron-right';
 import '../i18n/en/chat';
 import { useT } from '../i18n/translate';
+import { classes } from '../ui/classes';
+import '../ui/Flag.css';
 import { Icon } from '../ui/Icon';
 import { LinkButton } from '../ui/LinkButton';
 import { Rows } from '../ui/Rows';
@@ -82,7 +84,7 @@ export function RoomLabel({ id }: { id: string }) {
   if (!room) return <span>#{id}</span>;
   return (
     <span>
-      <span className="emoji" aria-hidden>
+      <span className={classes('emoji', room.group === 'lang' && 'emoji-flag')} aria-hidden>
         {room.flag}
       </span>{' '}
       <bdi>{room.label}</bdi>

@@ -1,6 +1,7 @@
 // While the user wants Tor, the app talks to onion services and to the user's own network only.
 import '../i18n/en/start';
 import { t } from '../i18n/translate';
+import { parseUrl } from '../platform/parseUrl';
 import { isOnionUrl, isOpenNetwork, isPrivateIPv4 } from '../platform/privacyMode';
 
 /** `fetch` for hosts that the user or a service may choose. `leavesTor`: the user is on the way to this one. */
@@ -13,7 +14,7 @@ export async function fetchPrivately(url: string, options: RequestInit, leavesTo
 
 export function assertPrivateReachable(url: string): void {
   if (isOpenNetwork() || isOnionUrl(url)) return;
-  const host = URL.canParse(url) ? new URL(url).hostname : '';
+  const host = parseUrl(url)?.hostname ?? '';
   if (!isPrivateHost(host)) throw new Error(t('api.blockedByPrivacy', { host: host || url }));
 }
 

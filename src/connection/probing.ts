@@ -3,6 +3,7 @@ import '../i18n/en/modules';
 import { t } from '../i18n/translate';
 import { callHost } from '../platform/desktopHost';
 import { isDesktop, isInstalledApp } from '../platform/platformKind';
+import { parseUrl } from '../platform/parseUrl';
 import { WALLETD_PORT } from '../platform/ports';
 import { isOnionUrl } from '../platform/privacyMode';
 import { fetchPrivately, isPrivateHost } from './privateHosts';
@@ -60,8 +61,9 @@ async function healthError(probe: () => Promise<number>): Promise<string | undef
 /** Browsers keep a page that came by https from plain http; the user gets to know why. */
 function httpsRuleError(url: string): string | undefined {
   if (isInstalledApp() || isOnionUrl(url)) return undefined;
-  if (!URL.canParse(url)) return t('api.enterValidHttpsUrl');
-  return new URL(url).protocol === 'https:' ? undefined : t('api.httpsOnly');
+  const protocol = parseUrl(url)?.protocol;
+  if (!protocol) return t('api.enterValidHttpsUrl');
+  return protocol === 'https:' ? undefined : t('api.httpsOnly');
 }
 
 interface Probe {
@@ -111,9 +113,10 @@ export function candidateServiceUrls(text: string): string[] {
   }
   const url = normalizeServiceAddress(typed);
   if (!isInstalledApp()) return url ? [url] : [];
-  if (!URL.canParse(url)) return [];
+  const host = parseUrl(url)?.hostname;
+  if (host === undefined) return [];
   const secure = url.replace(/^http:/, 'https:');
-  return isPrivateHost(new URL(url).hostname) ? [secure.replace(/^https:/, 'http:'), secure] : [secure];
+  return isPrivateHost(host) ? [secure.replace(/^https:/, 'http:'), secure] : [secure];
 }
 
 /** The one URL that an address most likely means; "" when it is malformed. */

@@ -33,5 +33,5 @@ export function serviceInUse(): Service {
 function isPublicService(base: string): boolean {
   const publicHost = hostOf(settings.walletService);
   const isBesidePage = base.endsWith('/daemon') && base === defaultWalletdBase();
-  return isBesidePage || (publicHost !== '' && URL.canParse(base) && hostOf(base) === publicHost);
+  return isBesidePage || (publicHost !== '' && hostOf(base) === publicHost);
 }

@@ -1,5 +1,6 @@
 // What a deployment sets at build time: every host and address that the app knows. A value that begins with "/" is
 // completed with the page's own origin; an empty one, the default, switches its feature off.
+import { parseUrl } from './parseUrl';
 
 export const settings = {
   /** Public wallet service. */
@@ -48,7 +49,7 @@ export const settings = {
 
 /** The host that an address names, as the texts show it; "" for none. */
 export function hostOf(url: string): string {
-  return url && new URL(url).host;
+  return parseUrl(url)?.host ?? '';
 }
 
 function address(value = ''): string {

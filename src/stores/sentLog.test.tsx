@@ -141,16 +141,12 @@ describe('a rise of the balance', () => {
   });
 
   test.for([
-    { from: undefined, to: 5, txs: [], received: undefined },
-    { from: 2, to: 5, txs: [], received: 3 },
-    { from: 5, to: 5.000_000_001, txs: [], received: undefined },
-    { from: 5, to: 2, txs: [], received: undefined },
-    { from: 2, to: 5, txs: [tx(600, true)], received: undefined },
-    { from: 2, to: 5, txs: [tx(19, false)], received: undefined },
-    { from: 2, to: 5, txs: [tx(-60, false)], received: undefined },
-    { from: 2, to: 5, txs: [tx(21, false)], received: 3 },
-  ])('from $from to $to after $txs is $received received', ({ from, to, txs, received }) => {
-    expect(receivedAmount(from, to, txs, now)).toBe(received);
+    { from: undefined, to: 5, received: undefined },
+    { from: 2, to: 5, received: 3 },
+    { from: 5, to: 5.000_000_001, received: undefined },
+    { from: 5, to: 2, received: undefined },
+  ])('from $from to $to is $received received', ({ from, to, received }) => {
+    expect(receivedAmount(from, to)).toBe(received);
   });
 
   test.for([

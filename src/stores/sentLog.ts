@@ -151,16 +151,10 @@ export function hasRecentLocalTx(txs: Txs, now = clock.now(), windowMs = RECENT_
   return txs.some((tx) => isRecentLocalTx(tx, now, windowMs));
 }
 
-/** What came in, to be announced; nothing while the change of own payments may be coming back. */
-export function receivedAmount(
-  previousTv: number | undefined,
-  currentTv: number,
-  txs: Txs = [],
-  now = clock.now(),
-): number | undefined {
-  if (previousTv === undefined) return undefined;
-  const riseTv = currentTv - previousTv;
-  return riseTv > 0.000_000_01 && !hasRecentLocalTx(txs, now) ? riseTv : undefined;
+/** What came in, by the balance alone. While own payments are recent, it says nothing: their change comes back, too. */
+export function receivedAmount(previousTv: number | undefined, currentTv: number): number | undefined {
+  const riseTv = currentTv - (previousTv ?? currentTv);
+  return riseTv > 0.000_000_01 ? riseTv : undefined;
 }
 
 /** Until when a rise of the balance may be our own change, in milliseconds; 0 when nothing was sent lately. */

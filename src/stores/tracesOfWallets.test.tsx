@@ -110,7 +110,7 @@ test('a device that is erased knows nothing of any wallet', async () => {
 
 /** What a service or relay tells again, what only saves time and typing, or is long over when a system empties storage. */
 const COMES_AGAIN =
-  /^(?:status_cache|last_known|last_final_balance|local_|birthday|vesh_tx_labels|timing|send_draft|vesh_unknown_submits|vesh_open_payments|pay_lists|vesh_chat|vesh_scan_receipt|chat_sent_dms|wallet_prev_token|wallets_removed|wallets_not_restored)/;
+  /^(?:status_cache|last_known|last_final_balance|local_|birthday|vesh_tx_labels|timing|send_draft|vesh_unknown_submits|vesh_open_payments|private_sends|pay_lists|vesh_chat|vesh_scan_receipt|chat_sent_dms|wallet_prev_token|wallets_removed|wallets_not_restored)/;
 
 test('an iPhone that has emptied web storage gives back every wallet, and what only this device knew of it', async () => {
   const keychain = new Map<string, string>();
@@ -168,7 +168,7 @@ const OF_NO_WALLET = [
 ];
 
 /** Their keys are in `walletWipe.test.tsx`. */
-const TRIED_THERE = ['connection/desktopConfig.ts', 'engine/sync/driver.ts', 'engine/sync/storeSetting.ts', 'wallet/noteMaintenance.ts'];
+const TRIED_THERE = ['connection/desktopConfig.ts', 'engine/sync/storeSetting.ts', 'wallet/noteMaintenance.ts'];
 
 test('every file that stores something takes part above, or is listed', async () => {
   const seen = new Set<string>();

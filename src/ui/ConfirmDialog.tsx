@@ -21,7 +21,8 @@ export function ConfirmDialog({ scope, title, body, confirmLabel, danger, onConf
   const keys = (
     <>
       <Button onClick={onCancel}>{t('confirmDialog.cancel')}</Button>
-      <Button kind={danger ? 'danger' : 'primary'} onClick={onConfirm}>
+      {/* The second press of the double click that has opened this confirms nothing. */}
+      <Button kind={danger ? 'danger' : 'primary'} onClick={({ detail }) => detail < 2 && onConfirm()}>
         {confirmLabel}
       </Button>
     </>

@@ -22,7 +22,7 @@ export function Dial({ label, amount, unit = 'VESH', toggleLabel, onToggle, chil
     <div className="dial">
       <div className="dial-head">
         <h2 className="label">{label}</h2>
-        <IconButton icon={hidden ? EyeOff : Eye} label={toggleLabel} aria-pressed={hidden} onClick={onToggle} />
+        <IconButton icon={hidden ? EyeOff : Eye} label={toggleLabel} onClick={onToggle} />
       </div>
       <p className="figure" style={{ '--len': amount?.length ?? 9 } as CSSProperties}>
         {hidden ? <span className="mask">••••••</span> : <Figure amount={amount} />}

@@ -1,6 +1,6 @@
 import ChevronDown from 'lucide-react/icons/chevron-down';
 import ChevronRight from 'lucide-react/icons/chevron-right';
-import { type ComponentProps, type ReactNode, useId, useState } from 'react';
+import { type ComponentProps, createContext, type ReactNode, useId, useState } from 'react';
 import { wantsStillness } from './appearance';
 import { Icon } from './Icon';
 import './Rows.css';
@@ -17,6 +17,9 @@ interface SettingsRowProps {
   children: ReactNode;
 }
 
+/** Closes the row around it. */
+export const CloseRow = createContext(() => {});
+
 /** Opens in place. What is in it exists only while it is open: closing forgets what was typed. */
 export function SettingsRow({ title, summary, defaultOpen = false, children }: SettingsRowProps) {
   const [open, setOpen] = useState(defaultOpen);
@@ -26,12 +29,11 @@ export function SettingsRow({ title, summary, defaultOpen = false, children }: S
       <button
         type="button"
         className="row"
-        title={title}
         aria-expanded={open}
         aria-controls={open ? id : undefined}
         onClick={() => setOpen(!open)}
       >
-        <span>{title}</span>
+        <span title={title}>{title}</span>
         {summary && (
           <span className="value" title={typeof summary === 'string' ? summary : undefined}>
             {summary}
@@ -41,7 +43,7 @@ export function SettingsRow({ title, summary, defaultOpen = false, children }: S
       </button>
       {open && (
         <div className="row-body" id={id} ref={defaultOpen ? undefined : bringUp}>
-          {children}
+          <CloseRow value={() => setOpen(false)}>{children}</CloseRow>
         </div>
       )}
     </div>
@@ -71,9 +73,9 @@ interface RowButtonProps extends ComponentProps<'button'> {
 
 export function RowButton({ title, detail, code, before, leads, className, children, ...rest }: RowButtonProps) {
   return (
-    <button type="button" title={title} {...rest} className={className ? `row ${className}` : 'row'}>
+    <button type="button" {...rest} className={className ? `row ${className}` : 'row'}>
       {before}
-      <span>
+      <span title={title}>
         {title}
         {children}
         {detail && <small className={code ? 'code' : undefined}>{detail}</small>}

@@ -34,6 +34,8 @@ type Answer = WalletStatus | number | 'down' | 'silent';
 
 class Service {
   answer: Answer = 'down';
+  /** The newest first, in coins; less than nothing was sent. */
+  history: number[] = [];
   /** Whether it takes wallets that it is told of. */
   takes = true;
   readonly asked: { route: string; token: string | undefined; body: unknown }[] = [];
@@ -48,6 +50,10 @@ class Service {
       if (!this.takes) return json({ error: 'No room.' }, 409);
       this.answer = here;
       return json({ address: here.address });
+    }
+    if (route.includes('/history')) {
+      const rows = this.history.map((coins, place) => ({ txid: `tx${place}`, kind: coins < 0 ? 'sent' : 'received', amountVesh: Math.abs(coins) }));
+      return json({ rows });
     }
     if (!route.endsWith('/status')) return json({});
     const { answer } = this;
@@ -485,16 +491,20 @@ describe('coins that came in', () => {
     expect(told).toEqual([[2, true], [0.5, false]]);
   });
 
-  test('are not the change of an own payment', async () => {
+  test('are not the change of an own payment, and are told beside it', async () => {
     await open(here);
-    const payment = { txid: 'aa', to: 'vesh:shop', amountTv: 1, feeTv: 0.03, ts: clock.now() - 19 * 60_000, preTv: 5, spentTv: 1.03, payId: 'p' };
-    addPendingTx(payment);
+    addPendingTx({ txid: 'aa', to: 'vesh:shop', amountTv: 1, feeTv: 0.03, ts: clock.now(), preTv: 5, spentTv: 1.03, payId: 'p' });
+    service.history = [-1.03];
     await has('0');
     await has('3.97');
+    await clock.pass(5_000);
     expect([told, loadLocalTxs()[0]!.pending]).toEqual([[], false]);
-    await clock.pass(60_000); // by now, all of it is back
-    await has('4.97');
-    expect(told).toEqual([[expect.closeTo(1), false]]);
+    service.history = [2, -1.03];
+    await has('5.97');
+    expect(told).toEqual([[2, false]]);
+    service.history = [0.5, -3, 2, -1.03]; // both at once
+    await has('3.47');
+    expect(told).toEqual([[2, false], [0.5, false]]);
   });
 
   test('are not those of a wallet that takes the place of another', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useContext, useEffect, useState } from 'react';
 import { revealPath, writeDesktopBackup } from '../../connection/desktopConfig';
 import { cachedStatus } from '../../connection/statusCache';
 import { listWallets } from '../../connection/walletRegistry';
@@ -16,6 +16,7 @@ import { exportTextFile } from '../../platform/fileExport';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { Button } from '../../ui/Button';
 import { CopyButton } from '../../ui/CopyButton';
+import { CloseRow } from '../../ui/Rows';
 import { NewPassphrase } from './NewPassphrase';
 import { RestoreSeedBackup } from './RestoreSeedBackup';
 
@@ -35,12 +36,19 @@ export function DeviceSeedBackup({ aside = false }: { aside?: boolean }) {
   const [secret, setSecret] = useState<string>();
   const [written, setWritten] = useState<Written>();
   const [restoring, setRestoring] = useState(false);
+  const closeRow = useContext(CloseRow);
   useEffect(() => {
     recoverySecretFor(cachedStatus()?.address ?? undefined).then(setSecret, () => setSecret(''));
   }, []);
 
   if (restoring) return <RestoreSeedBackup onBack={() => setRestoring(false)} />;
-  if (written) return <BackupWritten file={written} aside={aside} onDone={() => setWritten(undefined)} />;
+  if (written) {
+    const finish = () => {
+      setWritten(undefined);
+      closeRow(); // the empty form would look as if nothing had been saved
+    };
+    return <BackupWritten file={written} aside={aside} onDone={finish} />;
+  }
   if (secret === undefined) return null;
   if (!secret) return <p className="note">{t('deviceSeedBackup.noKey')}</p>;
   return (

@@ -1,7 +1,10 @@
 // A new wallet opens only when its phrase has been written down.
 import { useState } from 'react';
 import { isSeedHex } from '../../custody/signer';
+import { appLockEnabled } from '../../custody/vault';
+import '../../i18n/en/app-send';
 import '../../i18n/en/app-wallet';
+import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import { Address } from '../../ui/Address';
 import { BackButton } from '../../ui/BackButton';
@@ -132,6 +135,11 @@ function PhraseQuiz({ words, quiz, answers, onAnswer, onDone, onBack }: PhraseQu
           {t('seedBackup.confirmOpen')}
         </Button>
         <BackButton onClick={onBack}>{t('seedBackup.showAgain')}</BackButton>
+        {!appLockEnabled() && (
+          <p className="note">
+            <RichText of="appLockSetting.offIntro" />
+          </p>
+        )}
       </section>
     </main>
   );

@@ -1,4 +1,5 @@
 // Says where the wallet is connected, and opens the ways to connect.
+import ChevronDown from 'lucide-react/icons/chevron-down';
 import { Suspense, useEffect, useState } from 'react';
 import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
 import '../../i18n/en/start';
@@ -31,7 +32,7 @@ export function ConnectionButton({ inline }: { inline?: boolean }) {
       {inline ? (
         <LinkButton {...button}>{label}</LinkButton>
       ) : (
-        <Pick quiet {...button}>
+        <Pick quiet icon={ChevronDown} {...button}>
           {label}
         </Pick>
       )}

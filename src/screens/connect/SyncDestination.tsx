@@ -27,8 +27,7 @@ export function SyncDestination() {
 function place(): string {
   if (serviceInUse() === 'tor') return text('syncDestination.tor');
   if (isLocalWalletd() && !isPhoneApp()) return text('syncDestination.thisComputer');
-  const base = walletdBase();
-  const host = URL.canParse(base) ? hostOf(base) : '';
+  const host = hostOf(walletdBase());
   if (host && host === hostOf(settings.walletService)) return text('syncDestination.publicService');
   return host || text('syncDestination.chosenService');
 }

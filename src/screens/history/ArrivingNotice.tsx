@@ -27,7 +27,7 @@ export function ArrivingNotice({ coins }: { coins: number }) {
   const t = useT();
   const hidden = useHideBalances();
   return (
-    <p className="note history-arriving" role="status">
+    <p className="note history-arriving">
       <Run />
       <span>{t('history.arrivingRow', { amount: hidden ? BALANCE_MASK : coinsText(coins) })}</span>
     </p>

@@ -16,6 +16,8 @@ const MOST_ROWS = 70;
 /** What it knows, the newest first. */
 let rows: HistoryRow[];
 let isDown: boolean;
+/** How many rows each call has asked for. */
+let limits: number[];
 let time: TestClock;
 let saved: File | undefined;
 
@@ -23,12 +25,14 @@ beforeEach(() => {
   time = new TestClock();
   rows = [];
   isDown = false;
+  limits = [];
   saved = undefined;
   setActiveWalletToken(newWalletToken());
   setWalletdBase('https://service.example');
   vi.stubGlobal('fetch', async (url: string) => {
     if (isDown) throw new TypeError('Failed to fetch');
     const asked = new URL(url).searchParams;
+    limits.push(Number(asked.get('limit')));
     const [limit, offset] = [Math.min(MOST_ROWS, Number(asked.get('limit'))), Number(asked.get('offset'))];
     return Response.json({ total: rows.length, rows: rows.slice(offset, offset + limit) });
   });
@@ -99,6 +103,16 @@ test('a wallet without payments has none when the network is away, either', asyn
   await change({ synced: false });
   await happen(() => time.pass(15_000));
   expect(host.textContent).toContain('Nothing yet');
+});
+
+test('before the service has answered, settled payments are not listed as if nothing had come in', async () => {
+  let fail = () => {};
+  vi.stubGlobal('fetch', () => new Promise((_, reject) => (fail = () => reject(new TypeError('Failed to fetch')))));
+  const { host } = await show({ txs: [own('new'), { ...own('old'), pending: false }] });
+  const countPaid = () => host.querySelectorAll('button.txrow').length;
+  expect(countPaid()).toBe(1);
+  await happen(fail);
+  expect(countPaid()).toBe(2); // it cannot be reached: what this device knows is better than nothing
 });
 
 test('an own payment shows at once, and its open detail counts on when the service lists it', async () => {
@@ -219,6 +233,17 @@ test('a history that comes back after a rescan is shown soon, and not waited for
   rows = [row(1)];
   await happen(() => time.pass(2_000));
   expect(countRows()).toBe(1);
+});
+
+test('a history that was fetched whole is not fetched anew each time', async () => {
+  rows = Array.from({ length: 60 }, (_, place) => row(place + 1));
+  await show();
+  await press('Show all transactions');
+  rows = [row(0), ...rows];
+  await happen(() => time.pass(15_000));
+  await happen(() => new Promise((done) => setTimeout(done)));
+  expect(countRows()).toBe(61);
+  expect(limits).toEqual([50, 5_000, 50]);
 });
 
 test('a filter finds payments older than those shown', async () => {

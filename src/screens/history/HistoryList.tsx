@@ -9,10 +9,10 @@ import { useContacts } from '../../stores/contacts';
 import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import type { LocalTx } from '../../stores/sentLog';
 import { useTxLabels } from '../../stores/txLabels';
+import { Announced } from '../../ui/Announced';
 import { Bone } from '../../ui/Bone';
 import { Button } from '../../ui/Button';
 import { Chips } from '../../ui/Chips';
-import { Empty } from '../../ui/Empty';
 import { Filters, SearchField } from '../../ui/Filters';
 import { later } from '../../ui/later';
 import { LinkButton } from '../../ui/LinkButton';
@@ -69,11 +69,13 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
   const [wanted, setWanted] = useState<Wanted>({ filter: 'all', search: '' });
   const [selected, setSelected] = useState<HistoryEntry>();
   const watched = { synced, showsAll, balanceVesh, arrivingVesh, leavingVesh };
-  const { page, newest, isWhole, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(watched);
+  const { page, newest, isWhole, failed, askOlder, loadOlder, recovering, startRecovery } = useHistoryPages(watched);
   const older = useTask();
   const arriving = useArriving(arrivingVesh, page ? rowCount(page) : 0);
   const words = useOwnWords();
-  const entries = useMemo(() => historyEntries(page, txs), [page, txs]);
+  // Until the service has told what came in, all that went out would look like the whole.
+  const isHalf = !page && !failed;
+  const entries = useMemo(() => historyEntries(page, isHalf ? txs.filter(({ pending }) => pending) : txs), [page, isHalf, txs]);
   const arrivingNotice = arriving > 0 && <ArrivingNotice coins={arriving} />;
   const title = <h2 className="unseen">{t('history.title')}</h2>;
 
@@ -81,7 +83,12 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
     return (
       <div className="pane">
         {title}
-        {arrivingNotice}
+        <Announced key="announced">
+          {arrivingNotice}
+          {(isWhole || recovering) && !arrivingNotice && (
+            <p className="note history-line">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
+          )}
+        </Announced>
         {!isWhole && !recovering && (
           <>
             <Filters>
@@ -91,11 +98,6 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
             </Filters>
             <RowsToCome />
           </>
-        )}
-        {(isWhole || recovering) && !arrivingNotice && (
-          <Empty>
-            <p role="status">{t(recovering ? 'history.recovering' : 'history.empty')}</p>
-          </Empty>
         )}
         {isWhole && !recovering && (
           <RescanKey idle={t('history.recoverFull')} busy={t('history.starting')} foundNothing onStarted={startRecovery} />
@@ -119,9 +121,11 @@ export const HistoryList = memo(function HistoryList(props: HistoryListProps) {
     <div className="pane">
       {title}
       {(!page || rowsLoaded > ROWS_WITHOUT_FILTERS) && <HistoryFilters wanted={wanted} onChange={lookFor} />}
-      {arrivingNotice}
-      {sent && <SentNotice {...sent} onSendAnother={onSendAnother && (() => onSendAnother())} />}
-      {found.length === 0 && !hasMore && <p className="note history-line">{t('history.nothingMatches')}</p>}
+      <Announced key="announced">
+        {arrivingNotice}
+        {sent && <SentNotice {...sent} onSendAnother={onSendAnother && (() => onSendAnother())} />}
+        {found.length === 0 && !hasMore && <p className="note history-line">{t('history.nothingMatches')}</p>}
+      </Announced>
       <HistoryRows
         entries={showsAll ? found : found.slice(0, HISTORY_LIMIT)}
         words={words}
@@ -181,7 +185,7 @@ function SentNotice({ coins, isConfirmed, onSendAnother }: SentNoticeProps) {
   const hidden = useHideBalances();
   const another = onSendAnother && <LinkButton onClick={onSendAnother}>{t('history.sendAnother')}</LinkButton>;
   return (
-    <Notice icon={Check} role="status">
+    <Notice icon={Check}>
       <div className="history-sent">
         <p>
           <RichText of="history.sentPrivately" /> {another}

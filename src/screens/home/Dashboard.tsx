@@ -18,7 +18,7 @@ import { pendingInCoins, pendingOutCoins } from '../../wallet/statusAmounts';
 import type { Stale } from '../../wallet/statusLoop';
 import { BalanceHero } from './BalanceHero';
 import { HistoryList } from '../history/HistoryList';
-import { usePanes, WalletPanes } from './WalletPanes';
+import { PANE_NAMES, usePanes, WalletPanes } from './WalletPanes';
 import type { WalletTab } from './walletTabs';
 
 const SettingsPane = later(async () => (await import('../settings/SettingsPane')).SettingsPane);
@@ -55,7 +55,7 @@ export function Dashboard({ isNew, status, txs, stale, tab, onTab, justSent, onS
   return (
     <main className="page">
       <h1 className="unseen" ref={isNew ? takeFocus : undefined}>
-        {t('app.overviewAria')}
+        {t(panes.isAlone ? PANE_NAMES[panes.pane] : 'app.overviewAria')}
       </h1>
       <section className="stack split" hidden={panes.isAlone} aria-label={t('app.overviewAria')}>
         <BalanceHero status={status} txs={txs} stale={stale} onManageNotes={canManage ? () => setManaging(true) : undefined} />

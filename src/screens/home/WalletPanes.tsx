@@ -53,9 +53,9 @@ export function WalletPanes({ panes: { pane, bar, isAlone }, onTab, history, oth
                 onTab(name);
                 requestAnimationFrame(() => bringUp(currentTarget));
               }}
-              {...(name === 'settings' && { icon: Gear, end: true, 'aria-label': t(LABELS.settings) })}
+              {...(name === 'settings' && { icon: Gear, end: true, 'aria-label': t(PANE_NAMES.settings) })}
             >
-              {name !== 'settings' && t(LABELS[name])}
+              {name !== 'settings' && t(PANE_NAMES[name])}
             </Tab>
           ))}
         </Tabs>
@@ -76,7 +76,7 @@ function bringUp(tab: HTMLElement): void {
   tab.scrollIntoView({ block: 'start', behavior: wantsStillness() ? 'auto' : 'smooth' });
 }
 
-const LABELS = {
+export const PANE_NAMES = {
   history: 'appShell.tabHistory',
   signatures: 'appShell.tabSignatures',
   tools: 'appShell.tabTools',

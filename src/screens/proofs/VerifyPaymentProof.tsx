@@ -8,6 +8,7 @@ import '../../i18n/en/payproof';
 import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
 import { sanitizeText } from '../../stores/paymentText';
+import { Announced } from '../../ui/Announced';
 import { Button } from '../../ui/Button';
 import { TextArea } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
@@ -49,8 +50,10 @@ export function VerifyPaymentProof() {
         value={text}
         onChange={edit}
       />
-      {verdict && <Verdict of={verdict} />}
-      {error && <Unchecked why={error} />}
+      <Announced>
+        {verdict && <Verdict of={verdict} />}
+        {error && <Unchecked why={error} />}
+      </Announced>
       <div className="split stack">
         <p className="note">{t('paymentProof.verifyNote')}</p>
         <Button type="submit" kind="primary" busy={busy} disabled={!text.trim()}>
@@ -77,7 +80,7 @@ function Verdict({ of: { valid, amountVesh, recipient = '', confirmations = 0, m
     const [before, after] = t('paymentProof.valid', { amount: coinsText(amountVesh) }).split('{{address}}');
     const note = sanitizeText(memo ?? '');
     return (
-      <Notice icon={Check} role="status" data-diag-private>
+      <Notice icon={Check} data-diag-private>
         <p>
           <b>
             {before}
@@ -99,7 +102,7 @@ function Verdict({ of: { valid, amountVesh, recipient = '', confirmations = 0, m
   }
   if (valid || !reason) return <Unchecked why={t('paymentProof.undeterminedWhy')} />;
   return (
-    <Notice tone="bad" role="status">
+    <Notice tone="bad">
       <p>
         <b>{t('paymentProof.invalid')}</b>
       </p>
@@ -112,7 +115,7 @@ function Verdict({ of: { valid, amountVesh, recipient = '', confirmations = 0, m
 function Unchecked({ why }: { why: string }) {
   const t = useT();
   return (
-    <Notice tone="warn" role="status">
+    <Notice tone="warn">
       <p>
         <b>{t('paymentProof.undetermined')}</b>
       </p>

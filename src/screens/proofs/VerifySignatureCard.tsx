@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { verifyMessage } from '../../custody/signer';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
+import { Announced } from '../../ui/Announced';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextArea, TextField } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
@@ -58,11 +59,13 @@ export function VerifySignatureCard() {
         onChange={(typed) => edit({ signature: typed })}
       />
       {error && <ErrorText>{error}</ErrorText>}
-      {isValid !== undefined && (
-        <Notice {...(isValid ? { icon: Check } : { tone: 'bad' })} role="status">
-          <b>{isValid ? t('verify.valid') : t('verify.invalid', { reason: t('verify.reasonMismatch') })}</b>
-        </Notice>
-      )}
+      <Announced>
+        {isValid !== undefined && (
+          <Notice {...(isValid ? { icon: Check } : { tone: 'bad' })}>
+            <b>{isValid ? t('verify.valid') : t('verify.invalid', { reason: t('verify.reasonMismatch') })}</b>
+          </Notice>
+        )}
+      </Announced>
       <Button type="submit" kind="primary" busy={busy} disabled={!address || !signature}>
         {t('verify.verify')}
       </Button>

@@ -1,7 +1,6 @@
 // What the send sheet holds while a payment is reviewed and made.
 import Check from 'lucide-react/icons/check';
 import ShieldCheck from 'lucide-react/icons/shield-check';
-import { useEffect, useState } from 'react';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/additions';
 import '../../i18n/en/app-send';
@@ -11,7 +10,6 @@ import { formatDateTime } from '../../i18n/language';
 import { t, useLanguage, useT } from '../../i18n/translate';
 import { sompiText, toCoins, toSompi } from '../../ledger/amounts';
 import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
-import { clock } from '../../platform/clock';
 import { contactByAddress, initials } from '../../stores/contacts';
 import type { OpenPayment } from '../../stores/openPayments';
 import { estimateProofMs } from '../../stores/timing';
@@ -23,6 +21,7 @@ import { Icon } from '../../ui/Icon';
 import { Notice } from '../../ui/Notice';
 import { Pair, Pairs } from '../../ui/Pairs';
 import { Person } from '../../ui/Person';
+import { useIsNew } from '../../ui/useIsNew';
 import type { SendStage } from '../../wallet/pipeline';
 import type { Running } from '../../wallet/paymentUnderWay';
 import { formatUsd, usePrice } from '../../wallet/price';
@@ -164,19 +163,6 @@ export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onC
       </div>
     </>
   );
-}
-
-const DOUBLE_CLICK_MS = 500;
-
-/** The second press of a double click would pay what nobody has read. */
-export function useIsNew(): boolean {
-  const [isNew, setIsNew] = useState(true);
-  useEffect(() => {
-    const closed = new AbortController();
-    void clock.sleep(DOUBLE_CLICK_MS, closed.signal).then(() => closed.signal.aborted || setIsNew(false));
-    return () => closed.abort();
-  }, []);
-  return isNew;
 }
 
 function WhatWillHappen({ warming }: { warming: boolean }) {

@@ -14,6 +14,7 @@ import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { clock } from '../../platform/clock';
 import { estimateProofMs } from '../../stores/timing';
 import { Address } from '../../ui/Address';
+import { Announced } from '../../ui/Announced';
 import { Button } from '../../ui/Button';
 import { Choice } from '../../ui/Choice';
 import { useElapsedSeconds } from '../../ui/displayHooks';
@@ -93,6 +94,9 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
     );
     return (
       <Sheet {...sheet} title={t('consolidateDialog.titleDone')} foot={done}>
+        <Announced>
+          <Notice icon={Check}>{t('consolidateDialog.done')}</Notice>
+        </Announced>
         <Changed {...result} />
       </Sheet>
     );
@@ -113,6 +117,8 @@ export function ConsolidateDialog({ status, onClose, onDone }: ConsolidateDialog
   );
   return (
     <Sheet {...sheet} title={t('consolidateDialog.title')} foot={foot}>
+      {/* The same in both sheets, so that it is there when they have changed. */}
+      <Announced />
       {error && <ErrorText>{error}</ErrorText>}
       <p className="quiet">
         <RichText of="consolidateDialog.split" values={{ count: notes }} />
@@ -174,9 +180,6 @@ function Changed({ txid, fee_sompi, more }: ConsolidationResult) {
   const t = useT();
   return (
     <>
-      <Notice icon={Check} role="status">
-        {t('consolidateDialog.done')}
-      </Notice>
       {more && <Hint tone="warn">{t('consolidateDialog.more')}</Hint>}
       <p className="quiet">{t('consolidateDialog.fee', { fee: sompiText(BigInt(fee_sompi)) })}</p>
       <Address>{txid}</Address>

@@ -3,6 +3,7 @@ import { Suspense, useRef, useState } from 'react';
 import { serviceInUse } from '../../connection/serviceInUse';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import '../../i18n/en/app-send';
+import '../../i18n/en/app-settings';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import { normalizeAmountInput, sompiText, toCoins, typedSompi } from '../../ledger/amounts';
@@ -211,6 +212,7 @@ function Amount({ form: { amount }, view, takesFocus, onChange }: SendFormProps 
   const hidden = useHideBalances();
   const usd = formatUsd(toCoins(view.amount), usePrice());
   const problem = budgetMessage(view, (text) => (hidden ? BALANCE_MASK : text));
+  const isNone = amount.trim() !== '' && normalizeAmountInput(amount) === '';
   const understood = view.amount > 0n && [understoodAmount(amount), usd && `≈ ${usd}`].filter(Boolean).join(' · ');
   return (
     <AmountField
@@ -220,7 +222,7 @@ function Amount({ form: { amount }, view, takesFocus, onChange }: SendFormProps 
       autoFocus={takesFocus}
       value={amount}
       onChange={(text) => onChange({ amount: text })}
-      error={problem && t(problem.of, problem.values)}
+      error={isNone ? t('requestAmount.enterAmount') : problem && t(problem.of, problem.values)}
       hint={
         understood && (
           <Hint>

@@ -4,6 +4,7 @@ import { type BrowserWallet, plugBrowserWallet } from '../../connection/browserW
 import { createWallet, listWallets } from '../../connection/walletRegistry';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { setDeviceMnemonic } from '../../custody/accounts';
+import { clock } from '../../platform/clock';
 import { pageLocks, replaceLocks } from '../../platform/lock';
 import { isWatchOnlyWallet, storeViewKey } from '../../stores/watchOnly';
 import { SettingsPane } from './SettingsPane';
@@ -89,6 +90,7 @@ test('whoever stops watching goes on with the first wallet that remains, and los
   vi.stubGlobal('location', { reload });
   await open();
   await press('Stop watching');
+  await happen(() => clock.sleep(500)); // so long it may be a double click
   await press('Remove it');
   await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
   expect([activeWalletToken(), isWatchOnlyWallet()]).toEqual([first, false]);

@@ -7,6 +7,7 @@ import '../../i18n/en/tools';
 import { useT } from '../../i18n/translate';
 import { sompiText } from '../../ledger/amounts';
 import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
+import { Announced } from '../../ui/Announced';
 import { Button } from '../../ui/Button';
 import { Hint } from '../../ui/Field';
 import { Notice } from '../../ui/Notice';
@@ -48,7 +49,7 @@ export function WalletMaintenance({ status, onRefresh }: WalletMaintenanceProps)
       <section className="doing stack">
         <Hint tone="warn">{t('walletMaintenance.warning')}</Hint>
         {canMerge && <Hint tone="warn">{t('noteCost.before', { fee: sompiText(highestFee(Math.min(notes, MAX_INPUTS_PER_TX), 1)) })}</Hint>}
-        {run?.outcome && <MergeResult notes={run.notes} outcome={run.outcome} />}
+        <MergeResult {...run} />
         <Button busy={busy} disabled={!canMerge} onClick={() => void merge()}>
           {t(busy ? 'walletMaintenance.combining' : 'walletMaintenance.consolidateOnce')}
         </Button>
@@ -57,17 +58,19 @@ export function WalletMaintenance({ status, onRefresh }: WalletMaintenanceProps)
   );
 }
 
-function MergeResult({ notes, outcome }: { notes: number; outcome: NotesOutcome }) {
+function MergeResult({ notes = 0, outcome }: { notes?: number; outcome?: NotesOutcome }) {
   const t = useT();
-  if (outcome.end === 'done') {
-    const { inputs, txids } = outcome.result;
-    const remaining = Math.max(1, notes - inputs + txids.length);
-    return <Notice role="status">{t('walletMaintenance.combined', { consolidated: inputs, remaining })}</Notice>;
-  }
-  const isCustodial = outcome.end === 'failed' && outcome.reason === 'custodial';
+  const merged = outcome?.end === 'done' && outcome.result;
+  const counts = merged && { consolidated: merged.inputs, remaining: Math.max(1, notes - merged.inputs + merged.txids.length) };
+  const isCustodial = outcome?.end === 'failed' && outcome.reason === 'custodial';
   return (
-    <Notice tone="bad" role="alert">
-      {isCustodial ? t('walletMaintenance.custodial') : outcome.message}
-    </Notice>
+    <>
+      <Announced>{counts && <Notice>{t('walletMaintenance.combined', counts)}</Notice>}</Announced>
+      {outcome && outcome.end !== 'done' && (
+        <Notice tone="bad" role="alert">
+          {isCustodial ? t('walletMaintenance.custodial') : outcome.message}
+        </Notice>
+      )}
+    </>
   );
 }

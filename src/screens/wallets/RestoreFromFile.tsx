@@ -27,7 +27,8 @@ interface RestoreFromFileProps {
 
 export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileProps) {
   const t = useT();
-  const [backup, setBackup] = useState({ name: '', text: '' });
+  /** `name`: where no field shows what it is. `typed`: it stands in the field for text. */
+  const [backup, setBackup] = useState({ name: '', text: '', typed: false });
   const [passphrase, setPassphrase] = useState('');
   const [found, setFound] = useState<string[]>([]);
   const { busy, error, run, refuse } = useTask();
@@ -37,7 +38,7 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
 
   async function take(name: string, read: () => Promise<string>, failure: string): Promise<void> {
     try {
-      setBackup({ name, text: await read() });
+      setBackup({ name, text: await read(), typed: false });
       refuse('');
     } catch {
       refuse(failure);
@@ -46,7 +47,7 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
   async function paste(): Promise<void> {
     const read = await readClipboardText();
     if (read.ok) {
-      setBackup({ name: t('onboard.pastedFromClipboard'), text: read.text });
+      setBackup({ name: t('onboard.pastedFromClipboard'), text: read.text, typed: true });
       refuse('');
     } else refuse(t(read.reason === 'empty' ? 'onboard.errClipboardEmpty' : 'onboard.errClipboard'));
   }
@@ -100,7 +101,7 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
               type="file"
               accept="application/json,.json"
               onChange={({ target: { files } }) => {
-                if (files?.[0]) void take(files[0].name, () => files[0]!.text(), t('onboard.errReadFile'));
+                if (files?.[0]) void take('', () => files[0]!.text(), t('onboard.errReadFile'));
               }}
             />
           )}
@@ -111,8 +112,8 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
           placeholder={t('onboard.restorePlaceholder')}
           code
           rows={3}
-          value={backup.text}
-          onChange={(text) => setBackup({ name: text.trim() && t('onboard.pasted'), text })}
+          value={backup.typed ? backup.text : ''}
+          onChange={(text) => setBackup({ name: text.trim() && t('onboard.pasted'), text, typed: true })}
         />
         <TextField
           label={t('onboard.passphraseLabel')}

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../../tools/renderPage';
 import { listWallets, selectWallet, upsertWallet } from '../../connection/walletRegistry';
+import { clock } from '../../platform/clock';
 import { pageLocks, replaceLocks } from '../../platform/lock';
 import { storeViewKey } from '../../stores/watchOnly';
 import { StopWatching } from './StopWatching';
@@ -19,6 +20,9 @@ test('removes the wallet that it was opened for, whichever another tab has chose
   const press = () => happen(() => host.querySelector('button')!.click());
   await press();
   selectWallet(OWN);
+  await press(); // a double click, before anybody can have read what it does
+  expect(listWallets()).toHaveLength(2);
+  await happen(() => clock.sleep(500));
   await press();
   await vi.waitFor(() => expect(reload).toHaveBeenCalled());
   expect(listWallets().map(({ token }) => token)).toEqual([OWN]);

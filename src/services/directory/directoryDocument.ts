@@ -1,5 +1,6 @@
 // The services directory: a document that anybody on its host could change. It is trusted only as far as these rules
 // allow, and one bad entry spoils the whole.
+import { parseUrl } from '../../platform/parseUrl';
 import { fieldsOf } from '../../platform/storedValue';
 
 export const CATEGORIES = ['store', 'use', 'earn', 'verify', 'build'] as const;
@@ -96,8 +97,6 @@ const oneOf = <Choice extends string>(choices: readonly Choice[], value: unknown
 const hasTwins = (texts: readonly string[]) => new Set(texts).size < texts.length;
 
 function secureLink(value: unknown): string | undefined {
-  const text = textOf(value, 2_048);
-  if (!text || !URL.canParse(text)) return undefined;
-  const { protocol, username, password, href } = new URL(text);
-  return protocol === 'https:' && !username && !password ? href : undefined;
+  const url = parseUrl(textOf(value, 2_048) ?? '');
+  return url?.protocol === 'https:' && !url.username && !url.password ? url.href : undefined;
 }
