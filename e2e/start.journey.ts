@@ -163,6 +163,21 @@ test('a page whose code did not come is loaded again when it can be had', async 
   await apart.close();
 });
 
+test('a page whose code lacks a part is not loaded again and again', async ({ context }) => {
+  const apart = await context.browser()!.newContext(); // it complains
+  const page = await apart.newPage();
+  await page.route('**/assets/index-*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: 'import "./gone.js"' }));
+  let visits = 0;
+  page.on('domcontentloaded', () => (visits += 1));
+  const codeAskedAgain = () => page.waitForResponse((answer) => answer.request().resourceType() === 'fetch');
+  await page.goto(browser);
+  await codeAskedAgain();
+  await codeAskedAgain();
+  await page.waitForTimeout(1_000);
+  expect(visits).toBe(2);
+  await apart.close();
+});
+
 test('it starts when the desktop host says nothing', async ({ desk }) => {
   for (const method of ['vault_status', 'wallet_config']) await control('trouble', { route: `/shell/${method}`, delayMs: 60_000 });
   await desk.clock.install();

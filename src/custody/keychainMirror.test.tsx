@@ -54,6 +54,7 @@ test('every change of a key is made in the keychain too', async () => {
   sessionStorage.setItem('device_mnemonic', 'not this one');
   localStorage.removeItem('app_lock_v2');
   expect([...keychain]).toEqual([[`device_seed_${A}`, 'seed']]);
+  await keychainSettled();
   expect(localStorage).toHaveLength(3);
 
   refusals = 1;

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 const [A, B, C] = ['a1', 'b2', 'c3'].map((pair) => pair.repeat(16)) as [string, string, string];
 /** The key of C cannot be read now. */
 const LOCK = JSON.stringify({ wallets: { [C]: {} } });
-const SENTENCE = /^Waiting for this phone’s keychain/;
+const SENTENCE = /^Waiting for this phone's keychain/;
 const ownStorage = Object.getOwnPropertyDescriptors(Storage.prototype);
 const keychain = new Map<string, string>();
 /** What becomes of each question to the keychain. */
@@ -30,6 +30,7 @@ afterEach(() => void Object.defineProperties(Storage.prototype, ownStorage));
 
 /** Each start is a page of its own. */
 async function start() {
+  Object.defineProperties(Storage.prototype, ownStorage);
   vi.resetModules();
   const { TestClock } = await import('../platform/testClock');
   const time = new TestClock();
@@ -102,6 +103,44 @@ test('a phone with a wallet goes on after 10 s, and nothing comes back after tha
   expect([...keychain.keys()]).toEqual([`device_seed_${B}`, 'app_lock_v2', 'wallets_v1']);
 });
 
+test('one key that can never be read does not keep the others from being copied', async () => {
+  localStorage.setItem(`device_seed_${A}`, 'seed of A');
+  trouble = (question) => (question === `device_seed_${B}` ? hang() : undefined);
+  const app = await start();
+  await app.pass(11_000);
+  localStorage.setItem(`device_seed_${C}`, 'new');
+  await app.pass(0);
+  expect(keychain.get(`device_seed_${C}`)).toBe('new');
+});
+
+test.for([
+  ['refuses', refuse],
+  ['is silent', hang],
+] as const)('what is removed while the keychain %s does not come back at the next start', async ([, how]) => {
+  const app = await start();
+  await app.pass(0);
+  trouble = how;
+  for (const key of Object.keys(localStorage)) localStorage.removeItem(key);
+  await app.pass(0);
+  trouble = () => {};
+  const next = await start();
+  await next.pass(0);
+  expect([next.wallets(), [...keychain.keys()]]).toEqual([[], []]);
+});
+
+test('a wallet that came back is in use, not the token that a request has made; one from a pairing link stays', async () => {
+  const { adoptWalletToken, ensureWalletToken } = await import('../connection/walletTokens');
+  ensureWalletToken();
+  const app = await start();
+  await app.pass(0);
+  expect(localStorage.getItem('wallet_token')).toBe(A);
+
+  const paired = 'd4'.repeat(16);
+  adoptWalletToken(paired);
+  await (await start()).pass(0);
+  expect(localStorage.getItem('wallet_token')).toBe(paired);
+});
+
 test('a removed wallet stays away, though the keychain has kept its key', async () => {
   const { hideWallet } = await import('../connection/removedWallets');
   hideWallet(B);
@@ -112,8 +151,12 @@ test('a removed wallet stays away, though the keychain has kept its key', async 
   expect(app.wallets()).toEqual(['Savings', 'Wallet 2']);
 });
 
-test('a shell that has no keychain starts at once', async () => {
-  trouble = () => Promise.reject(Object.assign(new Error('There is no such plugin.'), { code: 'UNIMPLEMENTED' }));
+const missing = () => Promise.reject(Object.assign(new Error('There is no such plugin.'), { code: 'UNIMPLEMENTED' }));
+test.for([
+  ['refuses it as missing', () => ({ keys: missing })],
+  ['knows none of its methods', () => ({})],
+] as const)('without a keychain the start goes on at once: the shell %s', async ([, registerPlugin]) => {
+  vi.stubGlobal('veshPhone', { isNativePlatform: () => true, getPlatform: () => 'ios', registerPlugin });
   const app = await start();
   await app.pass(0);
   expect([app.state(), app.splash()]).toEqual(['goes on without', 'Private']);

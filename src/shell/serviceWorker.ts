@@ -42,7 +42,11 @@ worker.addEventListener('fetch', (event) => {
 async function install(): Promise<void> {
   const cache = await caches.open(CACHE);
   for (const path of SHELL) await cache.add(new Request(path, { cache: 'reload' }));
-  for (const file of __FILES__) await cache.add(file);
+  for (const file of __FILES__) {
+    const answer = await fetch(file);
+    if (!answer.ok || isHtml(answer)) throw new Error(`The server lacks ${file}.`);
+    await cache.put(file, answer);
+  }
   await worker.skipWaiting();
 }
 
@@ -81,11 +85,11 @@ async function file(event: FetchEvent): Promise<Response> {
   const kept = (await (await caches.open(CACHE)).match(event.request)) ?? (await caches.match(event.request));
   if (kept) return kept;
   const answer = await fetch(event.request);
-  // Some servers answer with the start page when a file is missing.
   if (answer.ok && !isHtml(answer)) keep(event, event.request, answer);
   return answer;
 }
 
+/** Some servers answer with the start page when a file is missing. */
 const isHtml = ({ headers }: Response) => headers.get('Content-Type')?.includes('text/html') === true;
 
 function keep(event: FetchEvent, key: RequestInfo, answer: Response): void {

@@ -40,6 +40,8 @@ const STAYS = new Set([
   'background_permission_never',
   'diag_level',
   'vesh.logs.partsOff',
+  // What an iPhone's keychain has not let go yet: it would come back at the next start
+  'keychain_leaving_v1',
 ]);
 
 const stays = (key: string) => STAYS.has(key) || key.startsWith('wallet_embedded_');
