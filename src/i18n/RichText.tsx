@@ -3,7 +3,7 @@ import { fillIn, findText, type MessageKey, type MessageValues, useLanguage } fr
 
 type TagName = 'a' | 'b' | 'br' | 'code' | 'em';
 
-const PLAIN_TAGS = { b: <b />, br: <br />, code: <code />, em: <em /> };
+const PLAIN_TAGS = { b: <b />, br: <br />, code: <bdi className="code" />, em: <em /> };
 
 /**
  * A text with tags in it. The caller gives the element of a tag that does something, such as a link. Values are filled

@@ -1,8 +1,10 @@
 import { useState } from 'react';
+import { previousWalletToken } from '../connection/walletRegistry';
 import '../i18n/en/app-wallet';
 import { friendlyError } from '../i18n/serverErrors';
 import { useT } from '../i18n/translate';
 import { reloadWhenIdle } from '../stores/engineBusy';
+import { dropUnusedWallet } from '../stores/eraseWallet';
 import { clearPendingWatch, type PendingWatch } from '../stores/links';
 import { addWatchOnlyWallet } from '../stores/watchOnly';
 import { Button } from '../ui/Button';
@@ -20,6 +22,7 @@ export function ConfirmWatch({ pending, onDone }: { pending: PendingWatch; onDon
     setError('');
     try {
       await addWatchOnlyWallet(pending.key, pending.birthday);
+      dropUnusedWallet(previousWalletToken());
       clearPendingWatch();
       await reloadWhenIdle(); // the new wallet starts like any other
     } catch (failure) {

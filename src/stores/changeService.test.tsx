@@ -13,6 +13,7 @@ import { cacheStatus } from '../connection/statusCache';
 import { setWalletdBase, setWalletdBearer, walletdBase, walletdBearer } from '../connection/walletdBase';
 import { upsertWallet } from '../connection/walletRegistry';
 import { activeWalletToken, setActiveWalletToken } from '../connection/walletTokens';
+import { lockAppLock } from '../custody/vault';
 import { fromHex, Reader } from '../ledger/bytes';
 import { readViewKey } from '../ledger/keys';
 import { openCopy } from '../ledger/notes';
@@ -118,9 +119,11 @@ describe('on a phone', () => {
   test('a wallet that a pairing link brings is used only if the user wants it', async () => {
     const choice = { to: 'own', address: `vesh+http://${await hostOfComputer()}#wallet=${'ab'.repeat(16)}`, saveAs: '' } as const;
     const before = Object.entries(localStorage);
-    const declined = changeService(choice);
-    pairingQuestion()!(false);
-    expect([await declined, Object.entries(localStorage), reload.mock.calls]).toEqual([false, before, []]);
+    for (const decline of [() => pairingQuestion()!(false), lockAppLock]) {
+      const declined = changeService(choice);
+      decline();
+      expect([await declined, Object.entries(localStorage), reload.mock.calls]).toEqual([false, before, []]);
+    }
 
     const accepted = changeService(choice);
     pairingQuestion()!(true);

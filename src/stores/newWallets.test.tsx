@@ -9,7 +9,7 @@ import { activeWalletToken, ensureWalletToken, newWalletToken, setActiveWalletTo
 import { getDeviceMnemonic, getWalletAccount, nextAccountIndex } from '../custody/accounts';
 import { clearBackupPending, getBackupPending, pendingBackups } from '../custody/backupPending';
 import { earliestBirthday, estimateDaaScore } from '../custody/birthdays';
-import { getDeviceSeed, parkStraySeed, rootSeed, storeDeviceSeed } from '../custody/deviceSeeds';
+import { getDeviceSeed, parkStraySeed, recoverySecretFor, rootSeed, storeDeviceSeed } from '../custody/deviceSeeds';
 import * as signer from '../custody/signerModule';
 import { deriveFast, TestStorage } from '../custody/testStorage';
 import { enableAppLock, lockAppLock, readKeys, unlockAppLock } from '../custody/vault';
@@ -293,6 +293,14 @@ test('an import that broke off is listed, and stays sealed, when the lock shuts 
   await control('trouble', { route: '/watch', status: 409, body: { error: 'No room.' } });
   await mendCreations();
   expect([listWallets(), getDeviceSeed()]).toEqual([[expect.objectContaining({ address: accountOf(phrase, 0) })], phrase]);
+});
+
+test('a wallet whose list was lost is taken for no import: it stays an account of its phrase', async () => {
+  const { phrase, address } = await createWalletHere('mainnet');
+  clearBackupPending(activeWalletToken()!);
+  localStorage.removeItem('wallets_v1');
+  await mendCreations();
+  expect([listWallets(), await recoverySecretFor(address)]).toEqual([[expect.objectContaining({ address })], phrase]);
 });
 
 test.for<[string, seed: string]>([

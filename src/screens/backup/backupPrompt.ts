@@ -31,11 +31,12 @@ function subscribe(listener: () => void): () => void {
   return () => ends.forEach((end) => end());
 }
 
-export function useBackupPrompt() {
+/** `isMissing`: the service knows of no wallet. */
+export function useBackupPrompt(isMissing: boolean) {
   const address = useSyncExternalStore(subscribe, unwritten);
   /** The one that was stored with the wallet stands until it is known better. */
   const [better, setBetter] = useState<BackupPrompt>();
-  useEffect(() => void mendCreations(), []);
+  useEffect(() => void mendCreations(), [isMissing]);
   useEffect(() => {
     if (address) recoverySecretFor(address).then((seed) => setBetter({ seed, address }), () => {});
   }, [address]);

@@ -64,7 +64,7 @@ export function App({ routeTab, settings, onClearRoute }: AppProps) {
   const toasts = useToast();
   const { view, loop } = useWalletView(useTellReceived());
   const txs = useLocalTxs();
-  const backup = useBackupPrompt();
+  const backup = useBackupPrompt(view.state === 'none');
   const [isNew, setNew] = useState(false);
   const isOnPhone = useStored(embeddedChosen);
   const payment = usePayment(activeWalletToken());

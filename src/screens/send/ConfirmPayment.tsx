@@ -70,7 +70,9 @@ export function PaymentFacts({ order, fee, noteCount = 0 }: PaymentFactsProps) {
         </Pair>
         {memo && (
           <Pair label={t('send.privateNote')} look="block">
-            <p>{t('send.memoSealed', { memo })}</p>
+            <p className="quiet">
+              <RichText of="send.memoSealed" values={{ memo }} />
+            </p>
           </Pair>
         )}
       </Pairs>

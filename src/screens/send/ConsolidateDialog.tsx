@@ -5,6 +5,7 @@ import { statusNetwork } from '../../connection/answerChecks';
 import type { WalletStatus } from '../../connection/serviceRecords';
 import { activeWalletToken } from '../../connection/walletTokens';
 import '../../i18n/en/additions';
+import '../../i18n/en/app-settings';
 import '../../i18n/en/start';
 import '../../i18n/en/status';
 import { RichText } from '../../i18n/RichText';
@@ -13,7 +14,6 @@ import { sompiText } from '../../ledger/amounts';
 import { MAX_INPUTS_PER_TX } from '../../ledger/fees';
 import { clock } from '../../platform/clock';
 import { estimateProofMs } from '../../stores/timing';
-import { Address } from '../../ui/Address';
 import { Announced } from '../../ui/Announced';
 import { Button } from '../../ui/Button';
 import { Choice } from '../../ui/Choice';
@@ -21,6 +21,7 @@ import { useElapsedSeconds } from '../../ui/displayHooks';
 import { ErrorText, Hint } from '../../ui/Field';
 import { hapticSuccess } from '../../ui/haptics';
 import { Notice } from '../../ui/Notice';
+import { Pair, Pairs } from '../../ui/Pairs';
 import { Sheet } from '../../ui/Sheet';
 import { changeNotes, expectedPasses, highestFee } from '../../wallet/changeNotes';
 import type { ConsolidationResult } from '../../wallet/consolidate';
@@ -182,7 +183,11 @@ function Changed({ txid, fee_sompi, more }: ConsolidationResult) {
     <>
       {more && <Hint tone="warn">{t('consolidateDialog.more')}</Hint>}
       <p className="quiet">{t('consolidateDialog.fee', { fee: sompiText(BigInt(fee_sompi)) })}</p>
-      <Address>{txid}</Address>
+      <Pairs>
+        <Pair label={t('txDetail.transaction')} look="block">
+          <p className="hex">{txid}</p>
+        </Pair>
+      </Pairs>
     </>
   );
 }

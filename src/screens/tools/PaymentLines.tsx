@@ -22,7 +22,7 @@ export function PaymentLines({ text, onChange, disabled, problem }: PaymentLines
       hint={
         <p className="hint">
           <span>
-            <RichText of="batchSend.intro" tags={{ code: <span className="code" /> }} />
+            <RichText of="batchSend.intro" />
           </span>
         </p>
       }

@@ -8,6 +8,7 @@ import { useStored } from '../../platform/useStored';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
 import { reloadWhenIdle } from '../../stores/engineBusy';
 import { changeWallet, eraseWallet } from '../../stores/eraseWallet';
+import { shortAddress } from '../../stores/paymentText';
 import { Button } from '../../ui/Button';
 import { ConfirmDialog } from '../../ui/ConfirmDialog';
 import { Dialog } from '../../ui/Dialog';
@@ -108,7 +109,7 @@ function WalletRow({ wallet: { token, label, address }, active, disabled, onClic
       <Avatar>{initialOf(label)}</Avatar>
       <span>
         {label} {facts.filter(Boolean).join(' ')}
-        {address && <small className="code">{address}</small>}
+        {address && <small className="code">{shortAddress(address)}</small>}
       </span>
       <LinkButton aria-label={`${verb}: ${label}`} disabled={disabled} onClick={onClick}>
         {verb}

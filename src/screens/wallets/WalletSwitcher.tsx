@@ -6,6 +6,7 @@ import { useT } from '../../i18n/translate';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
 import { reloadWhenIdle } from '../../stores/engineBusy';
 import { changeWallet, isUnusedWallet } from '../../stores/eraseWallet';
+import { shortAddress } from '../../stores/paymentText';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { ErrorText } from '../../ui/Field';
@@ -49,7 +50,7 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
               <RowButton
                 key={token}
                 title={label}
-                detail={address}
+                detail={address && shortAddress(address)}
                 code
                 before={<Avatar>{initialOf(label)}</Avatar>}
                 className={token === active ? undefined : 'quiet'}

@@ -1,7 +1,9 @@
 import { type FormEvent, Suspense, useState } from 'react';
+import { previousWalletToken } from '../../connection/walletRegistry';
 import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { reloadWhenIdle } from '../../stores/engineBusy';
+import { dropUnusedWallet } from '../../stores/eraseWallet';
 import { isViewKey } from '../../stores/links';
 import { addWatchOnlyWallet } from '../../stores/watchOnly';
 import { BackButton } from '../../ui/BackButton';
@@ -40,6 +42,7 @@ export function WatchWallet({ onBack }: { onBack: () => void }) {
     else refuse(t('onboard.errNotViewKey'));
   }
   function open(): void {
+    dropUnusedWallet(previousWalletToken()); // "Add separate wallet" had made room for this one
     navigate('/', { replace: true }); // it may have been added in the settings
     void reloadWhenIdle();
   }

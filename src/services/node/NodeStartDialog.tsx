@@ -39,7 +39,7 @@ export function NodeStartDialog(props: NodeStartDialogProps) {
     <>
       {dataDir && (
         <p className="note">
-          <RichText of="nodeStartDialog.chainData" values={{ dir: dataDir }} tags={{ code: <bdi className="code" /> }} />
+          <RichText of="nodeStartDialog.chainData" values={{ dir: dataDir }} />
         </p>
       )}
       <div className="sheet-keys">

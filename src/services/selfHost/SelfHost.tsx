@@ -193,7 +193,7 @@ function Services({ status, busy, run }: ServicesProps) {
           <p className="note">
             {t('selfHost.explorerNote')}
             {gap(t('selfHost.explorerNote'))}
-            <RichText of="selfHost.dataApiNote" values={{ url: explorer_url }} tags={{ code: <bdi className="code" /> }} />
+            <RichText of="selfHost.dataApiNote" values={{ url: explorer_url }} />
           </p>
           {explorer_last_exit && <Hint tone="warn">{t('selfHost.lastExit', { exit: explorer_last_exit })}</Hint>}
           <div className="service-keys">
