@@ -27,7 +27,7 @@ const NoteMaintenance = later(async () => (await import('../send/NoteMaintenance
 const WalletTools = later(async () => (await import('../tools/WalletTools')).WalletTools, { ahead: false });
 const ConsolidateDialog = later(async () => (await import('../send/ConsolidateDialog')).ConsolidateDialog);
 
-const UnpaidList = extra(async () => (await import('../tools/UnpaidList')).UnpaidList);
+const UnpaidList = extra(async () => (await import('./UnpaidList')).UnpaidList);
 const UpdateBanners = extra(async () => (await import('./UpdateBanners')).UpdateBanners);
 
 interface DashboardProps {
