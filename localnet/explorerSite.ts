@@ -1,15 +1,15 @@
 // The web site that an explorer has beside its API: one small page, which the app also shows in a frame.
-import { Reply, type Routes } from './http';
+import { Reply, type Routes, under } from './http';
 
 /** How `.env.localnet` names it. Where the port is taken, pages are served with the true one. */
 export const NAMED_SITE = 'http://127.0.0.1:8505';
 
-/** `network`: where the API is. */
-export function explorerSite(network: () => string): Routes {
-  return { 'GET /*': () => new Reply(page(`${network()}/chain`), 'text/html; charset=utf-8', { 'Cache-Control': 'no-cache' }) };
+/** It asks the API at its own host: nobody but this computer finds the network's first port. */
+export function explorerSite(api: Routes): Routes {
+  return { ...under('/chain', api), 'GET /*': () => new Reply(PAGE, 'text/html; charset=utf-8', { 'Cache-Control': 'no-cache' }) };
 }
 
-const page = (api: string) => `<!doctype html>
+const PAGE = `<!doctype html>
 <html lang="en">
 <meta name="viewport" content="width=device-width">
 <title>The newest blocks</title>
@@ -22,7 +22,7 @@ const page = (api: string) => `<!doctype html>
 <body>
 <script>
   async function show() {
-    const blocks = await (await fetch('${api}/blocks/recent')).json();
+    const blocks = await (await fetch('/chain/blocks/recent')).json();
     document.body.replaceChildren(...blocks.map((block) => {
       const box = document.createElement('i');
       box.textContent = block.txCount + ' tx';

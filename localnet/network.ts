@@ -86,13 +86,14 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   const relay = new Relay(chatLog);
   const peers = { count: 23 };
   const wallet = walletRoutes(service, node);
+  const explorerApi = explorerRoutes(node, peers);
   const routes: Routes = {
     'POST /control': controlRoute({ node, bank, service, setRate, troubles, relay, desktop: () => host, folder, peers }),
     ...coinsRoutes(bank),
     ...under('/daemon', wallet),
     ...under('/chain-gateway', gatewayRoutes(node)),
     ...under('/shielded-chain', mirrorRoutes(node, secret, fileBlocks)),
-    ...under('/chain', explorerRoutes(node, peers)),
+    ...under('/chain', explorerApi),
     'GET /downloads/releases.json': () => ({ releases: [{ version: '1.0.51' }] }),
     'GET /downloads/*': () => new Reply(downloadPage(servers.map(({ origin }) => origin)), 'text/html'),
     ...servicesRoutes,
@@ -100,7 +101,7 @@ export async function startNetwork(options: NetworkOptions): Promise<Network> {
   };
 
   // A site of its own: pages of the app's own origin could read its keys.
-  const explorer = await listen(port && port + 5, explorerSite(() => browser.origin), troubles);
+  const explorer = await listen(port && port + 5, explorerSite(explorerApi), troubles);
 
   const servers: Server[] = [];
   const shells: Shell[] = [];
