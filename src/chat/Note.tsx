@@ -49,19 +49,21 @@ export function Note({ note, author, quote, mine, delivery, hasMenu, children }:
         <span id={id}>
           <NoteText text={note.content} />
         </span>
-        {hasMenu ? (
-          <button type="button" className="when" aria-haspopup="dialog" aria-describedby={id}>
-            {time}
-          </button>
-        ) : (
-          <span className="when">{time}</span>
-        )}
-        {mine && delivery !== 'failed' && (
-          <span className="ticks" {...(delivery && { role: 'img', 'aria-label': t('chat.sending') })}>
-            {' '}
-            <Icon of={delivery ? Check : CheckCheck} />
-          </span>
-        )}
+        <span className="stamp">
+          {hasMenu ? (
+            <button type="button" className="when" aria-haspopup="dialog" aria-describedby={id}>
+              {time}
+            </button>
+          ) : (
+            <span className="when">{time}</span>
+          )}
+          {mine && delivery !== 'failed' && (
+            <span className="ticks" {...(delivery && { role: 'img', 'aria-label': t('chat.sending') })}>
+              {' '}
+              <Icon of={delivery ? Check : CheckCheck} />
+            </span>
+          )}
+        </span>
       </p>
       {delivery === 'failed' && !children && <ErrorText quiet>{t('chat.failedTap')}</ErrorText>}
       {children}

@@ -248,8 +248,8 @@ const MessageRow = memo(function MessageRow(props: MessageRowProps) {
 
 function NothingHere({ session }: { session: ChatSession }) {
   const t = useT();
-  const { connection } = session;
-  if (connection === 'live') {
+  const { connection, isCaughtUp } = session;
+  if (connection === 'live' && isCaughtUp) {
     return (
       <Empty>
         <p>

@@ -48,6 +48,8 @@ export class ChatSession {
   room = currentRoom();
   view: ChatView = { kind: 'room' };
   connection: ChatConnectionState = 'offline';
+  /** The relay has given all that it had of the open room. */
+  isCaughtUp = false;
   /** Whose chat this is. Another tab may choose another wallet, and this page waits for a payment before it follows. */
   readonly #token = activeWalletToken();
   readonly #seed = () => rootSeed(this.#token ?? 'default');
@@ -89,7 +91,6 @@ export class ChatSession {
   /** Notes of the open room that the database has not got yet, and the time of the newest that the relay gave. */
   #unsaved: ChatEvent[] = [];
   #newestAt = 0;
-  #isCaughtUp = false;
   #olderAskedAt = -Infinity;
   #loadingEarlier: Promise<void> | undefined;
   /** Until it has ended, the profile on this device may be another wallet's. */
@@ -193,7 +194,7 @@ export class ChatSession {
       this.unreadSince = lastSeen(room);
       this.#seenUpTo = this.unreadSince;
       this.#newestAt = 0;
-      this.#isCaughtUp = false;
+      this.isCaughtUp = false;
       this.peeked.delete(room);
       void this.#loadRoom();
     }
@@ -330,7 +331,7 @@ export class ChatSession {
   #follow(state: ChatConnectionState): void {
     this.connection = state;
     if (state === 'live') {
-      this.#isCaughtUp = false;
+      this.isCaughtUp = false;
       this.peek(this.#chipRooms);
       void this.#followDms();
       void this.outbox.publishProfile();
@@ -404,7 +405,7 @@ export class ChatSession {
 
   /** Before that, the newest notes have come but not those between them and the last visit. */
   #caughtUp(): void {
-    this.#isCaughtUp = true;
+    this.isCaughtUp = true;
     this.#changed();
   }
 
@@ -423,7 +424,7 @@ export class ChatSession {
   #flush(): void {
     this.people.storeNames();
     const { room } = this;
-    const [events, newestAt] = [this.#unsaved, this.#isCaughtUp ? this.#newestAt : 0];
+    const [events, newestAt] = [this.#unsaved, this.isCaughtUp ? this.#newestAt : 0];
     this.#unsaved = [];
     const saved = events.length > 0 ? saveRoomEvents(room, events) : Promise.resolve();
     if (newestAt > 0) void saved.then(() => setResumePoint(roomKey(room), newestAt));
