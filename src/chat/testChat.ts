@@ -1,13 +1,9 @@
 // For tests: what the chat needs of a browser and jsdom lacks.
 import 'fake-indexeddb/auto';
-import { IDBFactory } from 'fake-indexeddb';
 import { vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { KeyCall } from './keyMessages';
 import { keyModule } from './keyModule';
-
-// Other test files may have left a database of that name.
-Object.defineProperty(globalThis, 'indexedDB', { value: new IDBFactory(), configurable: true, writable: true });
 
 /** The key module stands in the page, behind the same messages as its worker. */
 export function chatInPage(): void {
