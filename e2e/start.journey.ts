@@ -41,6 +41,20 @@ test('a newcomer need not wait for the code: what they press before it has come 
   expect(await page()).toBe(before);
 });
 
+test('a press during which the code takes over counts', async ({ phone }) => {
+  let bringCode = () => {};
+  const wanted = new Promise<void>((resolve) => (bringCode = resolve));
+  await phone.route('**/assets/index-*.js', (route) => wanted.then(() => route.continue()));
+  await phone.goto(browser, { waitUntil: 'commit' });
+  const early = await phone.getByRole('button', { name: 'Import a recovery phrase' }).elementHandle();
+  await early!.hover();
+  await phone.mouse.down();
+  bringCode();
+  await phone.waitForFunction((button) => !button!.isConnected, early);
+  await phone.mouse.up();
+  await phone.getByLabel('Recovery phrase').waitFor();
+});
+
 test.for<[string, (page: Page) => Promise<unknown>]>([
   ['lacks what the cryptography needs', (page) => page.addInitScript(() => void Reflect.deleteProperty(globalThis, 'WebAssembly'))],
   ['cannot read the code', (page) => page.route('**/assets/index-*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: 'class { newer }' }))],
@@ -98,7 +112,7 @@ test('a second visit begins with the last confirmed balance, however long the se
   await control('clear', {});
 });
 
-test('on a desktop it asks how to connect, once', async ({ desk }) => {
+test('on a desktop it asks how to connect', async ({ desk }) => {
   await desk.goto(desktop);
   await shows(desk, 'Choose how to connect');
   expect(await barriers(desk)).toEqual([]);

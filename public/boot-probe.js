@@ -118,6 +118,15 @@ addEventListener(
       root.setAttribute('data-pressed', button.textContent);
       button.disabled = true;
     });
+    // The app may take this page's place between the two halves of a press: the browser then sees none.
+    root.firstChild.addEventListener('mousedown', function (event) {
+      var button = event.target.closest('button');
+      if (button) addEventListener('mouseup', finish, { once: true });
+      function finish(event) {
+        var same = !button.isConnected && root.contains(event.target) && event.target.closest('button');
+        if (same && same.textContent === button.textContent) same.click();
+      }
+    });
   }
   if (styles.sheet) show();
   else styles.addEventListener('load', show);
