@@ -505,7 +505,8 @@ export class ChainSync {
 
 type Figures = Pick<SyncStatus, 'balanceSompi' | 'notes'> & Partial<SyncStatus>;
 
-function figuresOf(engine: Engine | undefined): Figures {
+/** Of the wallet, as a status names them. */
+export function figuresOf(engine: Engine | undefined): Figures {
   if (!engine) return { balanceSompi: '0', notes: 0 };
   const status = JSON.parse(engine.status()) as EngineStatus;
   return {

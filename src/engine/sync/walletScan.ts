@@ -9,7 +9,7 @@ import { Checkpoints } from './checkpoints';
 import type { Downloads } from './download';
 import type { ExchangePool } from './exchangePool';
 import { OutcomeUnknownError, Payments } from './payments';
-import { ChainSync, ScanLostError, STARTING, TreeDiffersError } from './syncLoop';
+import { ChainSync, figuresOf, ScanLostError, STARTING, TreeDiffersError } from './syncLoop';
 
 const FIRST_PAUSE_MS = 2_000;
 const LONGEST_PAUSE_MS = 60_000;
@@ -229,6 +229,8 @@ export class WalletScan {
     const engine = this.#engine;
     if (!engine) return; // a scan has begun anew: the waiting payments tell it
     mark(engine);
+    // At once: the next look at the tip is seconds away, and until then the change would count as spendable.
+    if (!this.#doubted) this.#tell({ ...this.#status, ...figuresOf(engine) });
     await this.#store.save(engine);
   }
 }
