@@ -1,7 +1,7 @@
 // A wallet's token names it on its wallet service, and whoever has the token can read the wallet there.
 import { secretHex } from '../platform/random';
 import { getStored, removeStored, setStored } from '../platform/storage';
-import { reviveWalletToken } from './removedWallets';
+import { isRemovedWallet, reviveWalletToken } from './removedWallets';
 import { noteUnusedToken, noteUsedTokens } from './unusedTokens';
 import { announceWallets } from './walletChanges';
 
@@ -11,6 +11,9 @@ const KEY = 'wallet_token';
 export function activeWalletToken(): string | undefined {
   return getStored(KEY) || undefined;
 }
+
+/** Another tab has removed this wallet, which was in use here a moment ago. Nothing of it may be stored any more. */
+export const isGone = (token: string) => isRemovedWallet(token) && activeWalletToken() !== token;
 
 /** The first request of a new device makes its token. */
 export function ensureWalletToken(): string {

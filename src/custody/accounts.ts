@@ -1,5 +1,6 @@
 // The recovery phrase of this device, and which of its accounts each wallet is.
 import { listWallets } from '../connection/walletRegistry';
+import { isGone } from '../connection/walletTokens';
 import { getStored, removeStored, setStored, storedKeys } from '../platform/storage';
 import type { AddressKey } from './deviceSeeds';
 import { MNEMONIC, putKey } from './keyStorage';
@@ -46,7 +47,7 @@ export async function adoptDeviceMnemonic(token: string, seed: string, account =
   if (!token || !phrase || isSettled() || !(await isValidMnemonic(phrase))) return;
   await changeKeys((keys) => {
     // Nobody can tell whether there is one while the app is locked.
-    if (appLockShut() || isSettled()) return;
+    if (appLockShut() || isSettled() || isGone(token)) return;
     putKey(keys, MNEMONIC, phrase);
     // By the time that it is stored: a page that ended in between would leave a phrase that goes with no wallet.
     forgetAccountNumbers();
@@ -61,6 +62,7 @@ export async function rememberWalletAccount(token: string, typed: string, { acco
     return;
   }
   await adoptDeviceMnemonic(token, typed, account).catch(() => {}); // it only matters for further accounts
+  if (isGone(token)) return;
   if (appLockShut()) return; // nobody can tell whether it is one of this device's phrase: what was known stays
   if (!hasDeviceMnemonic() || isOfDevice(typed)) setWalletAccount(token, account);
   else clearWalletAccount(token);

@@ -1,7 +1,7 @@
 // Which key on this device signs for which wallet. A seed is a spending key of 64 hexadecimal digits, or a recovery
 // phrase, which stands for its first account.
 import { listWallets } from '../connection/walletRegistry';
-import { activeWalletToken } from '../connection/walletTokens';
+import { activeWalletToken, isGone } from '../connection/walletTokens';
 import type { Network } from '../ledger/keys';
 import { isDesktop } from '../platform/platformKind';
 import { getDeviceMnemonic, getWalletAccount, hasDeviceMnemonic, setWalletAccount } from './accounts';
@@ -53,7 +53,10 @@ export async function setDeviceSeed(seed: string): Promise<void> {
 export async function storeDeviceSeed(seed: string, token: string = currentWallet()): Promise<boolean> {
   if (!seed.trim()) return false;
   try {
-    await changeKeys((keys) => putKey(keys, token, seed));
+    await changeKeys((keys) => {
+      if (isGone(token)) throw new Error('Another tab has removed this wallet.');
+      putKey(keys, token, seed);
+    });
     return true;
   } catch {
     return false;

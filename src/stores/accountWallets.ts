@@ -93,8 +93,9 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
   if (address !== (await addressFromSeed(seed, networkOfAddress(address)))) throw new ForeignAddressError();
   upsertWallet(token, address); // before its key is stored: should the page end then, both can be removed
   try {
-    if (!listWallets().some((wallet) => wallet.token === token)) throw new Error('Storage is full.');
     await changeKeysUnlessLocked((keys) => {
+      const isListed = listWallets().some((wallet) => wallet.token === token);
+      if (!isListed) throw new Error('Storage is full, or another tab has removed the wallet.');
       putKey(keys, token, seed);
       if (isOfDevice) setWalletAccount(token, account);
     });

@@ -2,10 +2,10 @@
 // leaves the keys of the device as they were.
 import { statusNetwork } from '../connection/answerChecks';
 import { walletdApi } from '../connection/endpoints';
-import { isRemovedWallet } from '../connection/removedWallets';
+import { isRemovedWallet, reviveWalletToken } from '../connection/removedWallets';
 import { listWallets, removeWallet, upsertWallet } from '../connection/walletRegistry';
 import { isUnusedToken, noteUnusedToken } from '../connection/unusedTokens';
-import { activeWalletToken, ensureWalletToken, forgetActiveWalletToken } from '../connection/walletTokens';
+import { activeWalletToken, ensureWalletToken, forgetActiveWalletToken, isGone } from '../connection/walletTokens';
 import { ForeignAddressError } from '../connection/walletdErrors';
 import {
   clearWalletAccount,
@@ -152,6 +152,7 @@ async function bringBack(seed: string, birthday: number, network: Network): Prom
   const halfMade = withoutList().find((one) => one === activeWalletToken());
   if (halfMade) await undoCreation(halfMade, true);
   const token = ensureWalletToken();
+  reviveWalletToken(token); // another tab may have taken it from the list while it was chosen here
   const wasUnused = isUnusedToken(token);
   const before = readKeys();
   try {
@@ -161,6 +162,7 @@ async function bringBack(seed: string, birthday: number, network: Network): Prom
     await changeKeys((keys) => {
       if (isSame(keys.get(token) ?? '', seed)) keys.delete(token);
       if (appLockShut()) return; // the others are safe behind it, and would come to lie in the clear
+      if (isGone(token)) return; // another tab has erased them meanwhile
       for (const [name, text] of before) if (belongsTo(token, name)) putKey(keys, name, text);
     }).catch(() => {}); // storage is full, and all of them are still there
     if (wasUnused) leaveUnused(token);
