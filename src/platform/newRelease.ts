@@ -1,11 +1,11 @@
 // The server may get a new release while a page is open. It then lacks the files that this page has yet to load.
 const TAKEN_KEY = 'release_taken';
 
-let reload = async (): Promise<void> => {};
+let free = async (): Promise<void> => {};
 
-/** `whenIdle`: loads the page again, but cuts off no payment. */
-export function plugReload(whenIdle: typeof reload): void {
-  reload = whenIdle;
+/** `whenFree`: loading the page again cuts nothing off. */
+export function plugFree(whenFree: typeof free): void {
+  free = whenFree;
 }
 
 /** The server's release, named after its entry, when it is not this page's. That name changes with anything in the app. */
@@ -26,7 +26,8 @@ export async function takeNewRelease(): Promise<void> {
   const release = await newRelease();
   // Once for each: a cache on the way may go on giving the old page.
   if (!release || sessionStorage.getItem(TAKEN_KEY) === release) return;
+  await free();
   sessionStorage.setItem(TAKEN_KEY, release);
-  await reload();
+  location.reload();
   await new Promise(() => {});
 }

@@ -2,13 +2,15 @@
 import { forgetChatPubkey } from '../chat/ownKey';
 import { plugBrowserWallet } from '../connection/browserWallet';
 import { plugPlaces, walletInBrowser } from '../engine/sync/mode';
-import { plugReload } from '../platform/newRelease';
+import { plugFree } from '../platform/newRelease';
 import { onStoredChange } from '../platform/storage';
-import { reloadWhenIdle } from '../stores/engineBusy';
+import { engineIdle, pageNeeded } from '../stores/engineBusy';
 import { plugForget } from '../stores/forgetters';
+import { unused } from './serviceWorkerClient';
 
 export function plugIn(): void {
-  plugReload(reloadWhenIdle);
+  // A payment is over soon. While a list waits for change, the user goes on elsewhere, and may be typing when it ends.
+  plugFree(() => (pageNeeded() ? unused() : engineIdle()));
   plugBrowserWallet(walletInBrowser);
   plugPlaces(async (txid) => (await import('../explorer/explorerApi')).placeOf(txid));
   plugForget(async (wallet) => (await import('../chat/forgetMessages')).forgetMessages(wallet));

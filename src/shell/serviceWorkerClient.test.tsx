@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { takeNewRelease } from '../platform/newRelease';
 import { TestClock } from '../platform/testClock';
 import { needingPage, setEngineBusy } from '../stores/engineBusy';
+import { plugIn } from './plugs';
 import { followReleases } from './serviceWorkerClient';
 
 function pageWith(controller: object | null): () => void {
@@ -41,6 +43,26 @@ test('a new release reloads the page, but not during a payment, while a list is 
   document.body.innerHTML = '';
   await time.pass(60_000);
   expect(reload).toHaveBeenCalledOnce();
+});
+
+test('parts that the server lacks since a new release wait for the list that is paid', async () => {
+  const time = new TestClock();
+  const [reload, fail] = [vi.fn<() => void>(), vi.fn<() => void>()];
+  vi.stubGlobal('location', { reload });
+  serverHas('new');
+  plugIn();
+  let end = () => {};
+  const work = needingPage(new Promise<void>((resolve) => (end = resolve)));
+  for (const _part of ['Explore', 'Services']) {
+    void takeNewRelease().then(fail);
+    await time.pass(60_000);
+  }
+  expect(reload).not.toHaveBeenCalled();
+  end();
+  await work;
+  await time.pass(1_000);
+  expect(reload).toHaveBeenCalled();
+  expect(fail).not.toHaveBeenCalled();
 });
 
 test('a page that came from the new release already stays', async () => {
