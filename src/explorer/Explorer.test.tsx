@@ -106,9 +106,10 @@ test('odd answers leave dashes, and the rest of the page', async () => {
     '/info/pulse': { bps15m: {}, workHashrateBins: 7 },
     '/info/nodes': { nodes: null },
     '/info/coinsupply': { circulatingSupply: '1e9' },
+    '/info/shielded': { noteCount: 1e300, nullifierCount: 5 },
   })) await control('trouble', { route, body, times: 10 });
   await open('/explore');
-  expect(await missing('DAA score—', 'Block rate · 15m—', 'Peer map unavailable', 'In circulation—', 'Connected peers22')).toEqual([]);
+  expect(await missing('DAA score—', 'Block rate · 15m—', 'Peer map unavailable', 'In circulation—', 'Shielded notes—', 'Connected peers22')).toEqual([]);
 });
 
 test('old figures say how old they are', async () => {

@@ -9,6 +9,8 @@ const MOST_NODES = 1_000;
 const MOST_COUNTRIES = 250;
 /** A hash has 64 characters. */
 const LONGEST_TEXT = 100;
+/** No figure of a network comes near it; its digits would push the page apart. */
+const HUGE = 1e24;
 
 /** A number, or one written as decimal text. */
 export type Figure = number | string;
@@ -195,9 +197,10 @@ export const readTransaction = record<ExplorerTransaction>((answer) => ({
 
 const text = (value: unknown): string => (typeof value === 'string' && value.length <= LONGEST_TEXT ? value : '');
 
-const number = (value: unknown): number | undefined => (Number.isFinite(value) ? (value as number) : undefined);
+const number = (value: unknown): number | undefined => (typeof value === 'number' && Math.abs(value) < HUGE ? value : undefined);
 
-const figure = (value: unknown): Figure | undefined => (/^-?\d+(?:\.\d+)?$/.test(text(value)) ? text(value) : number(value));
+const figure = (value: unknown): Figure | undefined =>
+  /^-?\d{1,24}(?:\.\d+)?$/.test(text(value)) ? text(value) : number(value);
 
 /** Shown as it came. */
 const shown = (value: unknown): Figure | undefined => text(value) || number(value);
