@@ -18,6 +18,7 @@ test('an address for tips with one wrong letter is not saved', async () => {
   await save();
   expect([onSave.mock.calls.length, document.body.textContent]).toEqual([0, expect.stringContaining('not a valid Vesh shielded address')]);
   await rerender(dialog(vesh));
-  await save();
-  expect(onSave).toHaveBeenCalledWith(expect.objectContaining({ vesh }));
+  const saved = save();
+  expect(onSave).toHaveBeenCalledWith(expect.objectContaining({ vesh })); // at once: the next press may be "Cancel"
+  await saved;
 });

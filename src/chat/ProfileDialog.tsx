@@ -1,10 +1,10 @@
 import { useId, useState } from 'react';
 import { networkOfAddress } from '../custody/deviceSeeds';
-import { isAddress } from '../custody/signer';
 import '../i18n/en/chat';
 import '../i18n/en/start';
 import { useT } from '../i18n/translate';
 import { isVeshAddress, sanitizeText } from '../stores/paymentText';
+import { useIsAddress } from '../stores/useIsAddress';
 import { Button } from '../ui/Button';
 import { Hint, TextArea, TextField } from '../ui/Field';
 import { LinkButton } from '../ui/LinkButton';
@@ -27,12 +27,10 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
   const [fields, setFields] = useState({ name: '', vesh: '', about: '', ...profile });
   const change = (name: keyof typeof fields) => (value: string) => setFields((before) => ({ ...before, [name]: value }));
   const address = fields.vesh.trim();
+  /** Tips to a mistyped address would be refused, and nobody would see why. */
+  const canBePaid = useIsAddress(address, networkOfAddress(address)) ?? isVeshAddress(address);
   const [mistyped, setMistyped] = useState<string>();
   const formId = useId();
-  async function save(): Promise<void> {
-    if (address && !(await canBePaid(address))) setMistyped(address);
-    else onSave(fields);
-  }
   return (
     <ChatSheet
       title={t(onSkip ? 'chat.nameTitle' : 'chat.profileTitle')}
@@ -55,7 +53,8 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
         className="stack"
         onSubmit={(event) => {
           event.preventDefault();
-          void save();
+          if (address && !canBePaid) setMistyped(address);
+          else onSave(fields);
         }}
       >
         <TextField
@@ -100,10 +99,4 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
       </form>
     </ChatSheet>
   );
-}
-
-/** Tips to a mistyped address would be refused, and nobody would see why. */
-async function canBePaid(address: string): Promise<boolean> {
-  const isOne = () => isAddress(address, networkOfAddress(address)).catch(() => true); // the signer cannot load
-  return isVeshAddress(address) && (await isOne());
 }
