@@ -35,20 +35,20 @@ const NOTES_AT_ONCE = 200;
 const MOST_MISSED = 600;
 
 /** What the relay is asked for: one subscription of each kind at a time. */
-type Subscription = 'room' | 'missed' | 'reactions' | 'older' | 'profiles' | 'dms' | 'peek';
+type Subscription = `room${number}` | `missed${number}` | 'reactions' | 'older' | 'profiles' | 'dms' | 'peek';
 
 interface ChatClientEvents {
   onEvent: (event: ChatEvent) => void;
   onState: (state: ChatConnectionState) => void;
   /** What became of a published event: the relay's word, or the lack of one. */
   onAck: (id: string, outcome: AckOutcome) => void;
-  /** The notes that the relay had stored of the open room have been handed on, back to the last visit. */
-  onCaughtUp: () => void;
+  /** The notes that the relay had stored of this room have been handed on, back to the last visit. */
+  onCaughtUp: (room: string) => void;
   /** Seconds: from when on the notes of a room are wanted; 0 when it is new. */
   sinceFor: (room: string) => Promise<number>;
 }
 
-type Received = { event: ChatEvent; text: string } | { caughtUp: true };
+type Received = { event: ChatEvent; text: string } | { caughtUp: string };
 
 export class ChatClient {
   readonly #on: ChatClientEvents;
@@ -67,10 +67,10 @@ export class ChatClient {
   #engine: Promise<ChatKeyModule> | undefined;
   readonly #received: Received[] = [];
   #checking = false;
-  /** Questions for the notes of a room that the relay has not answered whole: only the last one is about the open room. */
-  #unanswered = 0;
-  /** Of the open room: since when notes are missed, how many more may be asked for, and what the last answer held. */
-  #missed = { since: 0, left: 0, count: 0, oldest: Infinity };
+  /** Numbers the rooms that it was asked about: of an earlier one, a relay may still tell, or end without a word. */
+  #question = 0;
+  /** Of the room asked about: since when notes are missed, how many more may be asked for, and what the last answer held. */
+  #missed = { room: '', since: 0, left: 0, count: 0, oldest: Infinity };
   /** By their whole text: after an interruption the relay sends them all again. */
   readonly #verified = new Set<string>();
   #stopWatching: (() => void) | undefined;
@@ -146,6 +146,7 @@ export class ChatClient {
   setRoom(room: string): void {
     if (room === this.#room) return;
     this.#room = room;
+    if (this.live) for (const name of this.#ofRoom()) this.#socket!.send(JSON.stringify(['CLOSE', name]));
     void this.#subscribeRoom();
   }
 
@@ -193,7 +194,6 @@ export class ChatClient {
 
   #open(): void {
     this.#attempts = 0;
-    this.#unanswered = 0;
     this.#engine = ensureChatEngine();
     this.#engine.catch(() => {}); // said when the first event comes
     this.#on.onState('live');
@@ -206,24 +206,29 @@ export class ChatClient {
     const since = await this.#on.sinceFor(room);
     if (room !== this.#room) return; // another one was opened meanwhile
     const window = nowSeconds() - WEEK_S;
-    if (this.live) this.#unanswered += 1;
+    this.#question += 1;
     // A newcomer misses nothing: earlier notes come when the reader gets to them.
-    this.#missed = { since, left: since > 0 ? MOST_MISSED : 0, count: 0, oldest: Infinity };
-    this.#request('room', { kinds: [KIND_NOTE], '#t': [room], since: since || window, limit: NOTES_AT_ONCE });
+    this.#missed = { room, since, left: since > 0 ? MOST_MISSED : 0, count: 0, oldest: Infinity };
+    this.#request(this.#ofRoom()[0], { kinds: [KIND_NOTE], '#t': [room], since: since || window, limit: NOTES_AT_ONCE });
     this.#request('reactions', { kinds: [KIND_REACTION], '#t': [room], since: window, limit: 500 });
+  }
+
+  /** The subscriptions to the newest notes of the open room, and to those missed before them. */
+  #ofRoom() {
+    return [`room${this.#question}`, `missed${this.#question}`] as const;
   }
 
   /** A full answer has left out what lies between it and the last visit, or all of today when it came from the future. */
   #askForMissed(): void {
-    const { since, left, count, oldest } = this.#missed;
+    const { room, since, left, count, oldest } = this.#missed;
     const now = nowSeconds();
     if (count < NOTES_AT_ONCE || (left <= 0 && oldest <= now)) {
-      this.#queue({ caughtUp: true });
+      this.#queue({ caughtUp: room });
       return;
     }
     const until = Math.min(oldest, now);
-    this.#missed = { since, left: left - NOTES_AT_ONCE, count: 0, oldest: until };
-    this.#request('missed', { kinds: [KIND_NOTE], '#t': [this.#room], since, until, limit: NOTES_AT_ONCE });
+    this.#missed = { room, since, left: left - NOTES_AT_ONCE, count: 0, oldest: until };
+    this.#request(this.#ofRoom()[1], { kinds: [KIND_NOTE], '#t': [room], since, until, limit: NOTES_AT_ONCE });
   }
 
   #subscribeProfiles(): void {
@@ -239,20 +244,20 @@ export class ChatClient {
 
   #hear(text: string): void {
     const [kind, name, ...rest] = frameOf(text);
+    const isOfRoom = this.#ofRoom().some((own) => own === name);
     if (kind === 'OK' && typeof name === 'string') {
       const hasIt = rest[0] === true || String(rest[1]).startsWith('duplicate:');
       this.#settle(name, hasIt ? 'accepted' : 'refused');
     } else if (kind === 'EVENT') {
       const event = saneEvent(rest[0]);
       if (!event) return;
-      if (name === 'room' || name === 'missed') {
+      if (isOfRoom) {
         this.#missed.count += 1;
         this.#missed.oldest = Math.min(this.#missed.oldest, event.created_at);
       }
       this.#queue({ event, text: JSON.stringify(event) });
-    } else if (kind === 'EOSE' && (name === 'room' || name === 'missed')) {
-      if (name === 'room') this.#unanswered -= 1;
-      if (this.#unanswered === 0) this.#askForMissed();
+    } else if (kind === 'EOSE' && isOfRoom) {
+      this.#askForMissed();
     }
   }
 
@@ -271,7 +276,7 @@ export class ChatClient {
       if (this.#closed) return;
       next.forEach((one, place) => {
         if (!good[place]) return;
-        if ('caughtUp' in one) this.#on.onCaughtUp();
+        if ('caughtUp' in one) this.#on.onCaughtUp(one.caughtUp);
         else this.#on.onEvent(one.event);
       });
     }

@@ -310,6 +310,24 @@ test('a date to come neither silences nor buries anybody', async () => {
   expect(lastSeen(session.room)).toBeLessThanOrEqual(now() + 2);
   await vi.waitFor(async () => expect(await resumePoint(`room:${session.room}`)).toBeGreaterThan(0));
   expect(await resumePoint(`room:${session.room}`)).toBeLessThan(now());
+
+  session.close();
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 900_000); // it has come
+  await open();
+  await vi.waitFor(() => expect(shown()).toHaveLength(3));
+  session.close();
+  expect(await countUnread({ rooms: [session.room], since: lastSeen, mine: '', seenWraps: [] })).toEqual({ rooms: 0, dms: 0 });
+});
+
+test('a relay may leave the question about a room that was left unanswered: the next room is not held up', async () => {
+  await vi.waitFor(() => expect(session.isCaughtUp).toBe(true));
+  await control('relay', { trouble: 'endless' });
+  session.switchRoom('vesh-left');
+  await stranger.post('Hello');
+  await vi.waitFor(() => expect(shown()).toEqual(['Hello'])); // it was asked
+  await control('relay', { trouble: null });
+  session.switchRoom('vesh-next');
+  await vi.waitFor(() => expect(session.isCaughtUp).toBe(true));
 });
 
 test('an answer stands below its question, also where clocks differ', async () => {

@@ -108,7 +108,7 @@ export class ChatSession {
       onEvent: (event) => this.#take(event),
       onState: (state) => this.#follow(state),
       onAck: (id, outcome) => this.outbox.settle(id, outcome),
-      onCaughtUp: () => this.#caughtUp(),
+      onCaughtUp: (room) => this.#caughtUp(room),
       sinceFor: (room) => resumePoint(roomKey(room)),
     });
   }
@@ -129,8 +129,7 @@ export class ChatSession {
 
   close(): void {
     if (this.#closed) return;
-    this.#flush();
-    markSeen(this.room, this.#seenUpTo);
+    this.#leaveRoom();
     this.end();
   }
 
@@ -184,8 +183,7 @@ export class ChatSession {
   switchRoom(room: string): void {
     this.view = { kind: 'room' };
     if (room !== this.room) {
-      this.#flush();
-      markSeen(this.room, this.#seenUpTo);
+      this.#leaveRoom();
       this.replyTo = undefined;
       this.#notes.clear();
       this.room = room;
@@ -199,6 +197,13 @@ export class ChatSession {
       void this.#loadRoom();
     }
     this.#changed();
+  }
+
+  #leaveRoom(): void {
+    this.#flush();
+    markSeen(this.room, this.#seenUpTo);
+    // Once such a date has come, the home would count the note by it.
+    for (const { claimed = 0, created_at } of this.notes()) if (created_at <= this.#seenUpTo) markSeen(this.room, claimed);
   }
 
   showDms(): void {
@@ -404,7 +409,8 @@ export class ChatSession {
   }
 
   /** Before that, the newest notes have come but not those between them and the last visit. */
-  #caughtUp(): void {
+  #caughtUp(room: string): void {
+    if (room !== this.room) return; // left meanwhile
     this.isCaughtUp = true;
     this.#changed();
   }
