@@ -23,8 +23,13 @@ export function ConfirmRow({ className, icon, label, confirm, onConfirm }: Confi
     void clock.sleep(ARMED_MS, away.signal).then(() => away.signal.aborted || setArmed(false));
     return () => away.abort();
   }, [armed]);
+  /** The second press of a double click confirms nothing: nobody has read what it would do. */
+  function press(isDouble: boolean): void {
+    if (!armed) setArmed(true);
+    else if (!isDouble) onConfirm();
+  }
   return (
-    <button type="button" className={className} onClick={() => (armed ? onConfirm() : setArmed(true))}>
+    <button type="button" className={className} onClick={({ detail }) => press(detail > 1)}>
       <Icon of={icon} />
       <span>{armed ? confirm : label}</span>
     </button>
