@@ -38,11 +38,12 @@ const store = storedValue<Readonly<Record<string, PayList>>>({
 });
 
 function readList(stored: unknown): PayList {
-  const { text, orders, isBegun } = fieldsOf(stored);
+  const { text, orders: listed, isBegun } = fieldsOf(stored);
+  const orders = listOf(listed).flatMap(readOrder);
   return {
     text: typeof text === 'string' ? text : '',
-    orders: listOf(orders).flatMap(readOrder),
-    ...(isBegun === true && { isBegun }),
+    orders,
+    ...((isBegun === true || orders.length > 0) && { isBegun: true }),
   };
 }
 
@@ -104,7 +105,7 @@ export function orderPayments(token: string, reviewed: PayList, lines: readonly 
   const { text, orders } = payListOf(token);
   if (text !== reviewed.text || orders.map(({ id }) => id).join() !== reviewed.orders.map(({ id }) => id).join()) return false;
   const added = lines.map(({ to, amountSompi, memo }) => ({ id: randomId(), to, amountSompi: amountSompi!, memo }));
-  change(token, { text: '', orders: [...orders, ...added], isBegun: true });
+  change(token, { text: '', orders: [...orders, ...added] });
   return true;
 }
 

@@ -13,7 +13,7 @@ const ORDER = { id: 'c', to: 'vesh:c', amountSompi: '100000000', memo: '' };
 
 test.for([
   ['that stopped', { text: TEXT, orders: [], isBegun: true }, /still to be paid: 2/],
-  ['whose page died in the middle', { text: TEXT, orders: [ORDER], isBegun: true }, /still to be paid: 3/],
+  ['whose page died in the middle', { text: TEXT, orders: [ORDER] }, /still to be paid: 3/],
   ['that is still typed', { text: TEXT, orders: [] }, /^$/],
 ] as const)('of a list %s, the home says %s', async ([, list, says]) => {
   const token = newWalletToken();
