@@ -6,6 +6,7 @@ import { isDesktop, isInstalledApp } from '../platform/platformKind';
 import { parseUrl } from '../platform/parseUrl';
 import { WALLETD_PORT } from '../platform/ports';
 import { isOnionUrl } from '../platform/privacyMode';
+import { inTime } from './inTime';
 import { fetchPrivately, isPrivateHost } from './privateHosts';
 import { TimeLimit } from './timeLimit';
 import { credentials, isGood, walletdCall } from './transport';
@@ -80,7 +81,7 @@ interface Probe {
 async function probeRequest({ url, path, headers, timeoutMs, walletToken, leavesTor }: Probe): Promise<number> {
   if (isDesktop()) {
     const request = { method: 'GET', path, body: null, walletToken, timeoutMs, base: url };
-    return (await callHost('wallet_api_request', request)).status;
+    return (await inTime(callHost('wallet_api_request', request), timeoutMs)).status;
   }
   const limit = new TimeLimit(timeoutMs);
   try {

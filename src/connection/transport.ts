@@ -8,6 +8,7 @@ import { isDesktop } from '../platform/platformKind';
 import { hostClassOfUrl, markUntimedSignal, recordRequest, type RequestInfo } from '../platform/requestRecords';
 import { fieldsOf } from '../platform/storedValue';
 import { browserWallet } from './browserWallet';
+import { inTime } from './inTime';
 import { assertPrivateReachable, fetchPrivately } from './privateHosts';
 import type { AlreadySent } from './serviceRecords';
 import { TimeLimit } from './timeLimit';
@@ -92,7 +93,7 @@ async function overHost({ method, path, body, walletToken, timeoutMs }: Addresse
   try {
     if (base) assertPrivateReachable(base);
     const request = { method, path, body: body ?? null, walletToken, timeoutMs, base: base || null };
-    const answer = await callHost('wallet_api_request', request);
+    const answer = await inTime(callHost('wallet_api_request', request), timeoutMs);
     seen.status = answer.status;
     return { status: answer.status, text: answer.body ?? '' };
   } catch (error) {

@@ -1,4 +1,5 @@
 // The only road to the explorer's API. Which explorer is asked follows from the privacy mode and from what the user runs.
+import { inTime } from '../connection/inTime';
 import { fetchPrivately } from '../connection/privateHosts';
 import { TimeLimit } from '../connection/timeLimit';
 import '../i18n/en/additions-explorer';
@@ -111,7 +112,7 @@ async function explorerRequest(path: string, timeoutMs = TIMEOUT_MS): Promise<un
 
 /** The public explorer need not let pages of a desktop shell read it, so the host asks. */
 function publicRequest(path: string, timeoutMs: number): Promise<unknown> {
-  return isDesktop() ? callHost('public_explorer_get', { path }) : fetchExplorerJson(settings.explorer, path, timeoutMs);
+  return isDesktop() ? inTime(callHost('public_explorer_get', { path }), timeoutMs) : fetchExplorerJson(settings.explorer, path, timeoutMs);
 }
 
 async function fetchExplorerJson(base: string, path: string, timeoutMs: number): Promise<unknown> {

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { walletdApi } from '../connection/endpoints';
 import { replaceClock } from '../platform/clock';
 import { TestClock } from '../platform/testClock';
 import { desktopServices } from './desktopServices';
@@ -21,13 +22,16 @@ test.for([
   expect(invoke.mock.calls[0]).toStrictEqual(sent);
 });
 
-test('what the host never answers fails after a while', async () => {
+test.for([
+  ['a reading', () => desktopServices.nodeStatus(), 10_000],
+  ["the wallet's status", () => walletdApi.status(), 20_000],
+] as const)('%s that the host never answers fails after a while', async ([, ask, withinMs]) => {
   const time = new TestClock();
+  onTestFinished(() => replaceClock());
   install(() => new Promise(() => {}));
-  const failure = desktopServices.nodeStatus().catch(({ message }: Error) => message);
-  await time.pass(10_000);
-  expect(await failure).toBe('The services on this computer are not answering.');
-  replaceClock();
+  const failure = ask().catch(({ message }: Error) => message);
+  await time.pass(withinMs);
+  expect(await failure).toContain('The services on this computer are not answering.');
 });
 
 test('what the host refuses reaches the user in its words', async () => {

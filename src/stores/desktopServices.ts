@@ -1,7 +1,7 @@
 // The services that the desktop host runs for the user: node, wallet service, miners, explorer.
+import { inTime } from '../connection/inTime';
 import '../i18n/en/start';
 import { t } from '../i18n/translate';
-import { clock } from '../platform/clock';
 import { callHost } from '../platform/desktopHost';
 import type {
   ComponentSelection,
@@ -24,16 +24,6 @@ export async function invokeDesktopService<Command extends keyof HostCommands>(
 }
 
 const ask = invokeDesktopService;
-
-const READ_WITHIN_MS = 10_000;
-
-/** For what only reads. One answer that never comes would hold up whoever asks again and again. */
-const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer> => Promise.race([answer, silence()]);
-
-async function silence(): Promise<never> {
-  await clock.sleep(READ_WITHIN_MS);
-  throw new Error(t('desktopServices.silent'));
-}
 
 export const desktopServices = {
   config: () => inTime(ask('control_config')),

@@ -8,13 +8,13 @@ import '../../i18n/en/app-shell';
 import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import { clock, every } from '../../platform/clock';
-import { callHost } from '../../platform/desktopHost';
 import { isDesktop, isPhoneApp } from '../../platform/platformKind';
 import { LOCAL_NODE_RPC_ADDR, NODE_ADDR_PLACEHOLDER } from '../../platform/ports';
 import { settings } from '../../platform/settings';
 import { useStored } from '../../platform/useStored';
 import { accessTokenFieldShown } from '../../stores/accessTokenField';
 import { changeService, type ServiceChoice } from '../../stores/changeService';
+import { desktopServices } from '../../stores/desktopServices';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
 import { ErrorText, TextField } from '../../ui/Field';
@@ -194,7 +194,7 @@ function RestartingEngine() {
     const start = clock.pageNow();
     const ended = new AbortController();
     const look = async () => {
-      const loading = await callHost('walletd_status').then(
+      const loading = await desktopServices.walletdStatus().then(
         ({ starting }) => starting === true,
         () => false,
       );

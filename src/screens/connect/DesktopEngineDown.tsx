@@ -3,10 +3,10 @@ import { WalletdUnauthorizedError } from '../../connection/walletdErrors';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
 import { clock, every } from '../../platform/clock';
-import { callHost } from '../../platform/desktopHost';
 import { settings } from '../../platform/settings';
 import { changeService } from '../../stores/changeService';
 import { ServiceLogs } from '../../services/logs/ServiceLogs';
+import { desktopServices } from '../../stores/desktopServices';
 import { reloadWhenIdle } from '../../stores/engineBusy';
 import { Button } from '../../ui/Button';
 import { ErrorText } from '../../ui/Field';
@@ -31,7 +31,7 @@ export function DesktopEngineDown({ failure }: { failure: Error | undefined }) {
     const ended = new AbortController();
     const start = clock.pageNow();
     const look = async () => {
-      const status = await callHost('walletd_status').catch(() => undefined);
+      const status = await desktopServices.walletdStatus().catch(() => undefined);
       if (!status || ended.signal.aborted) return;
       const state = status.starting ? 'starting' : status.running ? 'running' : 'stopped';
       setEngine({ state, error: state === 'starting' ? '' : (status.error ?? requestError) });

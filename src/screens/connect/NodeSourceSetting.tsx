@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { loadDesktopConfig, useWalletConfig } from '../../connection/desktopConfig';
+import { inTime } from '../../connection/inTime';
 import { serviceInUse } from '../../connection/serviceInUse';
 import '../../i18n/en/app-send';
 import '../../i18n/en/start';
@@ -24,7 +25,7 @@ export function NodeSourceSetting() {
   const t = useT();
   const { busy, error, run } = useTask();
   // oxlint-disable-next-line react/exhaustive-deps -- once, on entry
-  useEffect(() => void run(loadDesktopConfig), []);
+  useEffect(() => void run(() => inTime(loadDesktopConfig())), []);
   const config = useWalletConfig();
   const service = useStored(serviceInUse);
   if (service !== 'computer') {

@@ -1,6 +1,7 @@
 // The node that the desktop host runs, and the wallet that may read from it.
 import { useState } from 'react';
 import { loadDesktopConfig, setNodeSource } from '../../connection/desktopConfig';
+import { inTime } from '../../connection/inTime';
 import '../../i18n/en/pages';
 import { useT } from '../../i18n/translate';
 import type { ControlConfig, DownloadProgress, NodePreset, NodeStatus, WalletdStatus } from '../../platform/desktopHostMessages';
@@ -78,7 +79,7 @@ function LocalNode() {
     setStopMovesWallet(wallet?.node_source === 'local');
     void run('stop', async () => {
       await desktopServices.stopNode();
-      await loadDesktopConfig(); // the wallet may read from elsewhere now
+      await inTime(loadDesktopConfig()); // the wallet may read from elsewhere now
     });
   }
   function stopText(): string {

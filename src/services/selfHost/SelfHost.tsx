@@ -3,7 +3,7 @@ import ChevronRight from 'lucide-react/icons/chevron-right';
 import TriangleAlert from 'lucide-react/icons/triangle-alert';
 import { type ReactNode, useState } from 'react';
 import { loadDesktopConfig, revealPath } from '../../connection/desktopConfig';
-
+import { inTime } from '../../connection/inTime';
 import { setExplorerBase } from '../../explorer/explorerApi';
 import '../../i18n/en/pages';
 import { gap } from '../../i18n/gap';
@@ -56,7 +56,7 @@ function LocalServices() {
   async function apply(access: HostAccess): Promise<void> {
     const isDone = await run('access', async () => {
       await desktopServices.setHostAccess(access);
-      await loadDesktopConfig(); // the wallet service may answer elsewhere now
+      await inTime(loadDesktopConfig()); // the wallet service may answer elsewhere now
     });
     if (isDone) setEditing(false);
   }
