@@ -283,6 +283,22 @@ test('a list that full storage does not take is not called paid', async () => {
   expect(payListOf(ann.token).text).not.toBe('');
 });
 
+test('full storage that takes the list, but no attempt at it, has nobody paid twice by way of another tab', async () => {
+  const { setItem } = storage;
+  storage.setItem = (key, value) => {
+    if (key === 'vesh_open_payments') throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+    setItem(key, value);
+  };
+  await control('trouble', { route: SUBMIT, cutAfter: 5, when: 'after' });
+  await payEverybody(review());
+  vi.resetModules();
+  await (await import('./payRun')).tidyPayList(ann.token);
+  storage.setItem = setItem;
+  await control('clear', {});
+  await payEverybody(review());
+  expect(await received()).toBe(2.75);
+});
+
 test('an order that has arrived, as its recipient says, is not paid again', async () => {
   await troubleInTheMiddle({ cutAfter: 5, when: 'after' });
   await payEverybody(review());
