@@ -98,7 +98,7 @@ async function payOrders(payer: Payer, facts: PayFacts): Promise<PayRun> {
   const total = payListOf(token).orders.length;
   const { transactions, ...end } = await (browserWallet()?.isOn() ? payTogether(payer, facts) : payOneByOne(payer, facts));
   const { text, orders } = payListOf(token);
-  const paid = total - orders.length - parseBatchLines(text).length; // another tab may have given some back
+  const paid = Math.max(0, total - orders.length - parseBatchLines(text).length); // another tab may have given some back
   giveBack(token);
   return { paid, total, transactions, ...end };
 }
