@@ -48,11 +48,15 @@ export function RunOnPhoneOption({ startsAtOnce = false, active, busy, starting,
   }
   function submit(event: FormEvent): void {
     event.preventDefault();
+    if (!isSound) {
+      setOpen(true); // the field says why
+      return;
+    }
     const { node, backupNode, ...others } = choice ?? storedChoice();
     onStart({ ...others, node: node.trim(), backupNode: backupNode.trim() });
   }
   const key = (
-    <Button type="submit" kind="primary" busy={starting} disabled={busy || !isSound}>
+    <Button type="submit" kind="primary" busy={starting} disabled={busy || (isOpen && !isSound)}>
       {t(starting ? 'runOnPhoneOption.starting' : 'runOnPhoneOption.start')}
     </Button>
   );
