@@ -95,6 +95,8 @@ export async function listen(port: number, routes: Routes, troubles: Troubles, {
       response.destroy();
     });
   });
+  // Only callers end idle connections: one that the server ends just when it is used again fails a request.
+  server.keepAliveTimeout = 0;
   server.on('upgrade', (request, socket, head) => {
     const path = request.url!.split('?')[0]!;
     const open = Object.hasOwn(sockets, path) ? sockets[path] : undefined;
