@@ -15,7 +15,7 @@ const { browser } = await testNetwork({ site, firstBlocks: 20 });
 
 test('a connection that breaks after an update leaves an app that still starts offline', async ({ context }) => {
   const page = await visit(context);
-  await page.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
   release('once');
   renameSync(assets, `${assets}.away`);
   await page.reload(); // the new start page comes, its code does not
@@ -27,7 +27,7 @@ test('a connection that breaks after an update leaves an app that still starts o
 
 test('a part that a page has not loaded before the update opens in the new release', async ({ context }) => {
   const page = await visit(context);
-  await page.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
   const entry = () => page.evaluate(() => document.scripts[0]!.src);
   const before = await entry();
   release('next');

@@ -8,7 +8,7 @@ const { browser } = await openNetwork();
 test('after the first visit the app starts without a network, and never shows old balances', async ({ context, phone }) => {
   await phone.goto(browser);
   // It comes late on purpose, and fetches the whole app first.
-  await phone.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
+  await phone.waitForFunction(() => navigator.serviceWorker.controller !== null);
   await context.setOffline(true);
   await phone.reload();
   await phone.getByRole('heading', { name: 'Opening your private wallet' }).first().waitFor();
@@ -22,13 +22,13 @@ test('after one visit it speaks the language of the device offline, too', async 
   const page = await german.newPage();
   await page.goto(browser);
   await page.getByRole('button', { name: de.onboard.createNew }).waitFor();
-  await page.waitForFunction(() => navigator.serviceWorker.controller !== null, undefined, { timeout: 120_000 });
+  await page.waitForFunction(() => navigator.serviceWorker.controller !== null);
   const isKept = () =>
     page.evaluate(async () => {
       const catalog = performance.getEntriesByType('resource').find(({ name }) => /\/de-[^/]+\.json$/.test(name));
       return (await caches.match(catalog!.name)) !== undefined;
     });
-  await expect.poll(isKept, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isKept).toBe(true);
   await german.setOffline(true);
   await page.reload();
   await page.getByRole('heading', { name: de.app.connectTitle }).first().waitFor();

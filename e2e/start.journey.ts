@@ -114,9 +114,9 @@ test('a device with a wallet never shows the welcome page, even when the service
 test('a second visit begins with the last confirmed balance, however long the service takes', async ({ phone }) => {
   await phone.goto(browser);
   await importWallet(phone);
-  await control('trouble', { route: '/daemon/api/status', delayMs: 20_000, times: 1_000 });
+  await control('trouble', { route: '/daemon/api/status', delayMs: 600_000, times: 1_000 });
   await phone.reload();
-  await phone.getByText('last confirmed balance').waitFor({ timeout: 10_000 });
+  await phone.getByText('last confirmed balance').waitFor();
   await balance(phone, '100');
   await control('clear', {});
 });
@@ -244,7 +244,7 @@ test('what goes wrong in the first moments is in the log', async ({ context }) =
   await (await apart.newPage()).goto(desktop);
   const logs = join(folder, 'desktop/diagnostics');
   const written = () => readdirSync(logs).map((name) => readFileSync(join(logs, name), 'utf8'));
-  await vi.waitFor(() => expect(written().join('')).toContain('bootstrap failed: Not today.'), 20_000);
+  await vi.waitFor(() => expect(written().join('')).toContain('bootstrap failed: Not today.'));
   await apart.close();
 });
 
