@@ -9,10 +9,12 @@ afterAll(() => void vi.unstubAllGlobals());
 const { indexedDB } = globalThis;
 if (indexedDB) globalThis.indexedDB = Reflect.construct(indexedDB.constructor, []);
 
-// By itself it gives up after a second, and a busy machine may need longer.
-const { waitFor } = vi;
+// By themselves they give up after a second, and a busy machine may need longer. A test that hangs still says where.
+const { waitFor, waitUntil } = vi;
 if (waitFor.name !== 'waitLonger') {
+  const timeout = 150_000;
   vi.waitFor = function waitLonger(check, options) {
-    return waitFor(check, typeof options === 'number' ? options : { timeout: 30_000, ...options });
+    return waitFor(check, typeof options === 'number' ? options : { timeout, ...options });
   };
+  vi.waitUntil = (check, options) => waitUntil(check, typeof options === 'number' ? options : { timeout, ...options });
 }

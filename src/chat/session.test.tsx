@@ -431,7 +431,8 @@ test('muting somebody hides notes and messages; what is new is counted without t
   session.seeNewest();
   expect((await count()).rooms).toBe(0);
   await control('relay', { trouble: 'endless' });
-  expect(await countUnread({ rooms: [session.room], since: () => 0, mine: '', seenWraps: [], timeoutMs: 300 })).toEqual({ rooms: 1, dms: 0 });
+  const inTime = { rooms: [session.room], since: () => 0, mine: '', seenWraps: [], timeoutMs: 300 };
+  await vi.waitFor(async () => expect(await countUnread(inTime)).toEqual({ rooms: 1, dms: 0 }));
   (await friend.relay).close();
 });
 

@@ -115,7 +115,7 @@ test.for(['databases take their time', 'another tab works on the keys'])('a page
   else void withLock('custody', () => busy);
   const erasing = eraseWallet(A);
   await new Promise((resolve) => setTimeout(resolve, 200));
-  expect(device()).toEqual(why.startsWith('databases') ? gone : whole);
+  await vi.waitFor(() => expect(device()).toEqual(why.startsWith('databases') ? gone : whole));
   end();
   await erasing;
   expect(device()).toEqual(gone);

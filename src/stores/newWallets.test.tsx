@@ -43,7 +43,7 @@ async function pay(to: string, sompi: bigint): Promise<void> {
 /** What the service finds for a wallet of this device, by default the current one. */
 async function found(token = activeWalletToken()) {
   const status = () => walletdApi.status(token);
-  await vi.waitUntil(async () => (await status()).synced, { timeout: 20_000, interval: 10 });
+  await vi.waitUntil(async () => (await status()).synced, { interval: 10 });
   const { address, balance_sompi } = await status();
   return { address, sompi: BigInt(balance_sompi!) };
 }

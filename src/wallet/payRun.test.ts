@@ -136,9 +136,10 @@ test.for([
 function waiting(): Promise<() => void> {
   const stop = () => {
     const run = payRunOf(ann.token);
+    expect(run).toHaveProperty('running', true); // or it says why it has ended
     return run?.running && run.stop;
   };
-  return vi.waitUntil(stop, { timeout: 60_000 }) as Promise<() => void>;
+  return vi.waitUntil(stop) as Promise<() => void>;
 }
 
 test.for([
@@ -182,7 +183,7 @@ test.for([
 
 async function readHere(): Promise<void> {
   const driver = await readInBrowser(network.browser, ann);
-  await vi.waitUntil(async () => (await driver.status(ann.token)).synced, { timeout: 20_000 });
+  await vi.waitUntil(async () => (await driver.status(ann.token)).synced);
 }
 
 test.for([

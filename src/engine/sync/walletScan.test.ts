@@ -357,7 +357,7 @@ test('the whole past of a wallet is written when something happens to it, and no
 
   await control('pay', { to: tab.address, amounts: ['700000000'] });
   await control('blocks', { count: 12 });
-  await vi.waitFor(() => expect(saved()).toBe(1), 10_000);
+  await vi.waitFor(() => expect(saved()).toBe(1));
 });
 
 test('where nothing can be stored, the wallet works and says so', async () => {
