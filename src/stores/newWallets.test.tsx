@@ -386,6 +386,7 @@ test('of two tabs only one makes a wallet, and the other one says so', async () 
 
 test.for<[what: string, bring: (phrase: string) => Promise<unknown>]>([
   ['a wallet', (phrase) => bringWalletBack(phrase, 0, 'mainnet')],
+  ['a new one', () => createWalletHere('mainnet')],
   [
     'one that is here, in vain',
     async (phrase) => {
@@ -401,7 +402,7 @@ test.for<[what: string, bring: (phrase: string) => Promise<unknown>]>([
       await addDeviceAccount();
     },
   ],
-])('whenever another tab removes all wallets while this one brings back %s, no key stays', async ([, bring]) => {
+])('whenever another tab removes all wallets while this one makes or brings back %s, no key stays', async ([, bring]) => {
   for (let change = 1, isOver = false; !isOver; change += 1) {
     await control('clear', {});
     let changesLeft = change;

@@ -49,6 +49,7 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
       if (isFirst) setWalletAccount(token, 0);
       else clearWalletAccount(token);
       await changeKeysUnlessLocked((keys) => {
+        if (isGone(token)) throw new Error('Another tab has removed this wallet.');
         if (isFirst) putKey(keys, MNEMONIC, phrase);
         putKey(keys, token, seed);
       }).catch((error: unknown) => {
