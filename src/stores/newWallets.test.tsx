@@ -420,10 +420,13 @@ test.for<[what: string, bring: (phrase: string) => Promise<unknown>]>([
   }
 });
 
-test('a wallet that another tab dropped while it was chosen here is in the list once it is brought back', async () => {
+test.for<[how: string, get: () => Promise<unknown>]>([
+  ['brought back', () => bringWalletBack(newPhrase(), 0, 'mainnet')],
+  ['made', () => createWalletHere('mainnet')],
+])('a wallet that another tab dropped while it was chosen here is in the list once it is %s', async ([, get]) => {
   const token = createWallet();
   removeWallet(token);
-  await bringWalletBack(newPhrase(), 0, 'mainnet');
+  await get();
   expect(listWallets()).toMatchObject([{ token }]);
 });
 

@@ -37,7 +37,7 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
     // Behind a shut lock there seems to be no key, and the undoing would erase the phrase that is there.
     if (appLockShut()) throw new Error(t('onboard.errStore'), { cause: new AppLocked() });
     if (getDeviceSeed()) throw new Error(t('onboard.errHasKey'));
-    const token = ensureWalletToken();
+    const token = tokenForWallet();
     const wasUnused = isUnusedToken(token);
     // The first phrase of a device is the one that further accounts are made from.
     const isFirst = !hasDeviceMnemonic();
@@ -64,6 +64,13 @@ export async function createWalletHere(network: Network): Promise<{ phrase: stri
       throw error;
     }
   });
+}
+
+/** The one in use. Another tab may have taken it from the list while it was chosen here. */
+function tokenForWallet(): string {
+  const token = ensureWalletToken();
+  reviveWalletToken(token);
+  return token;
 }
 
 /**
@@ -152,8 +159,7 @@ async function bringBack(seed: string, birthday: number, network: Network): Prom
   // One that was left half made here gives way: nobody has its phrase, and accounts would be made from it.
   const halfMade = withoutList().find((one) => one === activeWalletToken());
   if (halfMade) await undoCreation(halfMade, true);
-  const token = ensureWalletToken();
-  reviveWalletToken(token); // another tab may have taken it from the list while it was chosen here
+  const token = tokenForWallet();
   const wasUnused = isUnusedToken(token);
   const before = readKeys();
   try {
