@@ -59,13 +59,25 @@ const store = storedValue<Known>({
   write: (known) => (known.open.length + known.signed.length > 0 ? JSON.stringify(known) : undefined),
 });
 
-/** What full storage did not take. */
-let unsaved: Known | undefined;
-const known = () => unsaved ?? store.get();
+/** What full storage did not take, and what it held then. */
+let unsaved: (Known & { stored: Known }) | undefined;
+
+function known(): Known {
+  const now = store.get();
+  if (!unsaved) return now;
+  // There may be room again, and another tab have paid since.
+  const { open, signed, stored } = unsaved;
+  return { open: [...open, ...added(now.open, stored.open)], signed: [...signed, ...added(now.signed, stored.signed)] };
+}
+
+function added<One>(now: readonly One[], before: readonly One[]): One[] {
+  const old = new Set(before.map((one) => JSON.stringify(one)));
+  return now.filter((one) => !old.has(JSON.stringify(one)));
+}
 
 function set(next: Known): void {
   store.set(next);
-  unsaved = isRefused(KEY) ? next : undefined;
+  unsaved = isRefused(KEY) ? { ...next, stored: store.get() } : undefined;
   // Whoever leaves the page now could pay again what has gone out.
   const watch = unsaved && next.open.length > 0 ? globalThis.addEventListener : globalThis.removeEventListener;
   watch?.('beforeunload', askFirst);
