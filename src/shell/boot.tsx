@@ -17,6 +17,7 @@ import { callHost } from '../platform/desktopHost';
 import { logEvent, startSpan } from '../platform/eventLog';
 import { isDesktop, isPhoneApp, platformKind } from '../platform/platformKind';
 import { keepStorage, removeStored } from '../platform/storage';
+import { within } from '../platform/within';
 import { Dashboard } from '../screens/home/App';
 import { hideAmountsInBackground } from '../stores/backgroundSync';
 import { type PendingWatch, readPendingWatch, takeWatchLink } from '../stores/links';
@@ -116,14 +117,6 @@ async function guarded(step: () => unknown): Promise<void> {
 }
 
 /** A host that hangs must not keep the user before the splash. */
-function within<Answer>(limitMs: number, message: string, work: Promise<Answer>): Promise<Answer> {
-  const ended = new AbortController();
-  const tooLate = clock.sleep(limitMs, ended.signal).then(() => {
-    throw new Error(message);
-  });
-  return Promise.race([work, tooLate]).finally(() => ended.abort());
-}
-
 const fromHost = <Answer,>(work: Promise<Answer>) => within(LONGEST_HOST_WAIT_MS, 'The desktop host does not answer.', work);
 
 async function isVaultLocked(): Promise<boolean> {
