@@ -75,7 +75,7 @@ export function createWallet(select = true): string {
   const token = unusedWalletToken();
   const wallets = registry.get();
   saveWallets([...wallets, { token, label: defaultLabel(nextWalletNumber(wallets)) }]);
-  if (select) setActiveWalletToken(token);
+  if (select) selectWallet(token);
   return token;
 }
 

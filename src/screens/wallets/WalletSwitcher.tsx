@@ -5,7 +5,7 @@ import '../../i18n/en/app-wallet';
 import { useT } from '../../i18n/translate';
 import { addDeviceAccount, canAddAccount } from '../../stores/accountWallets';
 import { reloadWhenIdle } from '../../stores/engineBusy';
-import { changeWallet, isUnusedWallet } from '../../stores/eraseWallet';
+import { changeWallet, wasNeverMade } from '../../stores/eraseWallet';
 import { shortAddress } from '../../stores/paymentText';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
@@ -31,7 +31,7 @@ export function WalletSwitcher({ onClose }: { onClose: () => void }) {
     reload();
   }
   function addSeparate(): void {
-    if (isUnusedWallet(active)) return onClose(); // the page behind waits for just that
+    if (wasNeverMade(active)) return onClose(); // the page behind waits for just that
     changeWallet();
     reload();
   }
