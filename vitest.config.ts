@@ -3,7 +3,6 @@ import { ClosingLine } from './tools/closingLine.ts';
 
 export default defineConfig({
   test: {
-    isolate: false, // 200 files take 5 s because they share processes
     // Only what hangs is stopped: a busy machine takes long over sound tests too.
     testTimeout: 180_000,
     hookTimeout: 180_000,
