@@ -1,11 +1,11 @@
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
-import { normalizeAmountInput } from '../../ledger/amounts';
+import { understoodAmount } from '../../ledger/amounts';
 import { MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
 import { AmountField } from '../../ui/AmountField';
 import { Hint, TextField } from '../../ui/Field';
 import { NoQrCode, QrCode } from '../../ui/QrCode';
-import { type PaymentRequest, requestedAmount } from './paymentLink';
+import type { PaymentRequest } from './paymentLink';
 
 interface RequestAmountProps {
   request: PaymentRequest;
@@ -17,7 +17,7 @@ interface RequestAmountProps {
 
 export function RequestAmount({ request, onChange, link, onCopy }: RequestAmountProps) {
   const t = useT();
-  const amount = requestedAmount(request);
+  const understood = understoodAmount(request.amount);
   return (
     <>
       <AmountField
@@ -27,11 +27,9 @@ export function RequestAmount({ request, onChange, link, onCopy }: RequestAmount
         value={request.amount}
         onChange={(typed) => onChange({ ...request, amount: typed })}
         hint={
-          // "1,234.56" and "1.234,56" are the same amount, "1,234" is another one.
-          amount &&
-          normalizeAmountInput(request.amount) !== request.amount.trim() && (
+          understood && (
             <Hint>
-              <bdi className="num">= {amount} VESH</bdi>
+              <bdi className="num">{understood}</bdi>
             </Hint>
           )
         }

@@ -6,7 +6,7 @@ import '../../i18n/en/app-send';
 import '../../i18n/en/app-settings';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
-import { normalizeAmountInput, sompiText, toCoins, typedSompi } from '../../ledger/amounts';
+import { normalizeAmountInput, sompiText, toCoins, typedSompi, understoodAmount } from '../../ledger/amounts';
 import { useContact } from '../../stores/contacts';
 import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import { AmountField } from '../../ui/AmountField';
@@ -232,13 +232,6 @@ function Amount({ form: { amount }, view, takesFocus, onChange }: SendFormProps 
       }
     />
   );
-}
-
-/** "1,234.56" and "1.234,56" are the same amount, "1,234" and "1.234" may be two: the user sees which was read. */
-function understoodAmount(typed: string): string | undefined {
-  const sompi = typedSompi(typed);
-  const isClear = normalizeAmountInput(typed) === typed.trim() && !/^[1-9]\d{0,2}\.\d{3}$/.test(typed.trim());
-  return sompi > 0n && !isClear ? `= ${sompiText(sompi)} VESH` : undefined;
 }
 
 function Fee({ fee, noteCount, onChange }: { fee: string; noteCount: number | undefined; onChange: SendFormProps['onChange'] }) {
