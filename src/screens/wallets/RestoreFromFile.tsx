@@ -25,10 +25,15 @@ interface RestoreFromFileProps {
   onImported: () => void;
 }
 
+/** `name`: where no field shows what it is. */
+const NOTHING = { name: '', text: '' };
+
 export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileProps) {
   const t = useT();
-  /** `name`: where no field shows what it is. `typed`: it stands in the field for text. */
-  const [backup, setBackup] = useState({ name: '', text: '', typed: false });
+  const [file, setFile] = useState(NOTHING);
+  /** What the field for text holds, which counts before the file. */
+  const [typed, setTyped] = useState(NOTHING);
+  const backup = typed.text.trim() ? typed : file;
   const [passphrase, setPassphrase] = useState('');
   const [found, setFound] = useState<string[]>([]);
   const { busy, error, run, refuse } = useTask();
@@ -38,7 +43,8 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
 
   async function take(name: string, read: () => Promise<string>, failure: string): Promise<void> {
     try {
-      setBackup({ name, text: await read(), typed: false });
+      setFile({ name, text: await read() });
+      setTyped(NOTHING);
       refuse('');
     } catch {
       refuse(failure);
@@ -47,7 +53,7 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
   async function paste(): Promise<void> {
     const read = await readClipboardText();
     if (read.ok) {
-      setBackup({ name: t('onboard.pastedFromClipboard'), text: read.text, typed: true });
+      setTyped({ name: t('onboard.pastedFromClipboard'), text: read.text });
       refuse('');
     } else refuse(t(read.reason === 'empty' ? 'onboard.errClipboardEmpty' : 'onboard.errClipboard'));
   }
@@ -112,8 +118,8 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
           placeholder={t('onboard.restorePlaceholder')}
           code
           rows={3}
-          value={backup.typed ? backup.text : ''}
-          onChange={(text) => setBackup({ name: text.trim() && t('onboard.pasted'), text, typed: true })}
+          value={typed.text}
+          onChange={(text) => setTyped({ name: t('onboard.pasted'), text })}
         />
         <TextField
           label={t('onboard.passphraseLabel')}
