@@ -9,6 +9,7 @@ import { formatFigure } from '../../i18n/language';
 import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import { coinsText } from '../../ledger/amounts';
+import { settings } from '../../platform/settings';
 import { BALANCE_MASK, toggleHideBalances, useHideBalances } from '../../stores/hideBalances';
 import { loadLastKnown } from '../../stores/lastKnown';
 import { hasRecentLocalTx, type LocalTx } from '../../stores/sentLog';
@@ -170,7 +171,7 @@ function Known({ status, shown, offline, txs, stalled, etaSeconds, onManageNotes
   return (
     <>
       <BalanceDial amount={hidden ? undefined : moving.toFixed(decimals)}>
-        {usd ? <bdi className="num">≈ {usd}</bdi> : <NoValue />}
+        {usd ? <bdi className="num">≈ {usd}</bdi> : settings.priceFeed && <NoValue />}
         {onManageNotes && notes >= 2 && (
           <LinkButton aria-label={`${t('app.notesAria')}: ${notesText}`} onClick={onManageNotes}>
             {notesText}
