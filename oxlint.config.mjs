@@ -74,12 +74,15 @@ const tooNew = {
   },
 };
 
+/** It must run in the oldest browsers, whose syntax has no `catch` without a name. */
+const oldSyntax = { files: ['public/**'], rules: { 'no-unused-vars': ['error', { caughtErrors: 'none' }] } };
+
 export default defineConfig({
   plugins: ['typescript', 'unicorn', 'oxc', 'import', 'react', 'jsx-a11y', 'promise', 'vitest'],
   categories: { correctness: 'error' },
   options: { typeAware: true },
   // Tests may take the real thing from anywhere, the local network included.
-  overrides: [...importsGoUp, tooNew, { files: ['**/*.test.ts', '**/*.test.tsx'], rules: { 'no-restricted-imports': 'off' } }],
+  overrides: [...importsGoUp, tooNew, oldSyntax, { files: ['**/*.test.ts', '**/*.test.tsx'], rules: { 'no-restricted-imports': 'off' } }],
   rules: {
     'import/no-cycle': 'error',
     'typescript/switch-exhaustiveness-check': 'error',

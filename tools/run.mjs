@@ -24,7 +24,7 @@ const commands = {
   test() {
     installChromium();
     run('npx', 'tsc', '-b', '--force');
-    run('npx', 'oxlint', '-c', 'oxlint.config.mjs', 'src', 'localnet', 'e2e', 'tools');
+    run('npx', 'oxlint', '-c', 'oxlint.config.mjs', 'src', 'localnet', 'e2e', 'tools', 'public');
     run('node', 'tools/build.mjs');
     run('npx', 'vitest', 'run');
   },

@@ -31,8 +31,7 @@ import { ChatSession } from './session';
 
 interface ChatScreenProps {
   onClose: () => void;
-  /** Undefined for a wallet that cannot pay. */
-  /** Given an address, or a payment link. */
+  /** Given an address, or a payment link. Undefined for a wallet that cannot pay. */
   onTip?: ((payee: string) => void) | undefined;
   myAddress?: string | undefined;
 }
