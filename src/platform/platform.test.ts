@@ -36,12 +36,15 @@ describe('storage', () => {
     expect(getStored('accent')).toBeUndefined();
   });
 
-  test('that refuses a new value shows the one it still holds', () => {
-    const { refuse } = useStorage();
+  test('that refuses a new value shows the one it still holds, and none once another tab has removed that', () => {
+    const { refuse, removeItem } = useStorage();
     setStored('accent', 'teal');
     refuse.writing = true;
     setStored('accent', 'rose');
     expect(getStored('accent')).toBe('teal');
+    refuse.writing = false;
+    removeItem('accent');
+    expect(getStored('accent')).toBeUndefined();
   });
 });
 
@@ -139,6 +142,18 @@ describe('locks', () => {
     await time.pass(300_000);
     expect(log).toHaveLength(4);
     expect(log[0]!.slice(0, 1)).toBe(log[1]!.slice(0, 1));
+  });
+
+  test('in web storage are left to their holder by a tab that was busy, and has yet to hear of him', async () => {
+    const time = new TestClock();
+    const shared = memoryStorage();
+    void storedLocks(() => shared)('send', () => new Promise(() => {}));
+    await time.pass(1_000);
+    const hearsAt = time.now() + 20;
+    const busyTab = storedLocks(() => ({ ...shared, getItem: (key) => (time.now() < hearsAt ? null : shared.getItem(key)) }));
+    const outcome = busyTab('send', async () => 'taken', async () => 'left');
+    await time.pass(1_000);
+    expect(await outcome).toBe('left');
   });
 
   test.for([

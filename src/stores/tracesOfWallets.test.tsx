@@ -94,6 +94,9 @@ test('a wallet that is removed leaves nothing', async () => {
   const before = own();
   expect(tracesOf(words).length).toBeGreaterThan(15);
   await eraseWallet(token);
+  // Another tab was just paying from it.
+  addPendingTx({ txid: 'txid2', to: 'vesh:friend2', amountTv: 1, feeTv: 0, ts: clock.now(), preTv: 9, spentTv: 1, payId: 'p' }, token);
+  recordTiming('prepare', token, 3, 900);
   expect(tracesOf(words)).toEqual([]);
   expect([own(), activeWalletToken()]).toEqual([before, stays.token]);
 });
