@@ -69,6 +69,18 @@ test.for(['Not now', 'Enable fingerprint'])('an app that locked itself beside th
   expect([appLockUnlocked(), onUnlocked.mock.calls.length]).toEqual([false, 0]);
 });
 
+test('whoever links a finger is asked for it once', async () => {
+  onPhone();
+  verifyIdentity.mockClear();
+  await renderPage(<AppLockScreen onUnlocked={onUnlocked} />);
+  await unlockWith('284107');
+  await sees('Unlock faster next time?');
+  await press('Enable fingerprint');
+  await happen(() => vi.waitFor(() => expect(onUnlocked).toHaveBeenCalledOnce()));
+  await happen(() => new Promise((wake) => setTimeout(wake, 50)));
+  expect(verifyIdentity).toHaveBeenCalledOnce();
+});
+
 test('one tap does not erase the device', async () => {
   await renderPage(<AppLockScreen onUnlocked={onUnlocked} />);
   await press('Forgot PIN?');
