@@ -209,7 +209,7 @@ export function SendCard({ status, prefillTo, onPrefillConsumed, outflow, onClos
 
 /** What is new stands at the top, and the user may have scrolled down. */
 function showFromTop(news: HTMLElement | null): void {
-  news?.closest('.sheet-body')?.scrollTo?.(0, 0);
+  for (const scroller of ['.sheet-body', '.sheet']) news?.closest(scroller)?.scrollTo?.(0, 0);
 }
 
 /** The button that led here is gone: a screen reader is told what stands in its place. */
