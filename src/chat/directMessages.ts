@@ -43,9 +43,11 @@ export class DirectMessages {
   /** The newest first. Muting somebody hides these, too. */
   list(): readonly { peer: string; last: DmEntry | undefined }[] {
     const muted = new Set(mutedKeys());
-    return [...this.#conversations]
-      .filter(([peer]) => !muted.has(peer))
-      .map(([peer, entries]) => ({ peer, last: entries.at(-1) }))
+    // The first message to somebody may not have gone out yet.
+    const unsent = [...unsentDms.values()].filter(({ record }) => record.me === this.me).map(({ record }) => record.peer);
+    return [...new Set([...this.#conversations.keys(), ...unsent])]
+      .filter((peer) => !muted.has(peer))
+      .map((peer) => ({ peer, last: this.with(peer).at(-1) }))
       .sort((a, b) => (b.last?.created_at ?? 0) - (a.last?.created_at ?? 0));
   }
 
