@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import { clock } from '../platform/clock';
 
-const DOUBLE_CLICK_MS = 500;
+/** Its second press may begin half a second after the first, and counts when it ends. */
+const DOUBLE_CLICK_MS = 700;
 
 /** For a button that decides: the second press of a double click would confirm what nobody has read. */
 export function useIsNew(): boolean {

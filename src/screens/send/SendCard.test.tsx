@@ -39,7 +39,7 @@ afterAll(async () => {
 const page = () => document.body.textContent ?? '';
 const button = (name: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === name || one.ariaLabel === name)!;
 async function press(name: string): Promise<void> {
-  if (button(name).disabled) await happen(() => time.pass(500)); // it has just come
+  if (button(name).disabled) await happen(() => time.pass(700)); // it has just come
   await happen(() => button(name).click());
 }
 const field = (label: string) => {
@@ -91,7 +91,7 @@ test('Escape leads from the review back to the form, with what was typed', async
 test('what is read does not change under the finger that confirms it', async () => {
   const { rerender } = await open(`${ben.address}?amount=2.5`);
   await press('Review payment');
-  await happen(() => time.pass(500));
+  await happen(() => time.pass(700));
   const read = page();
   await rerender(card({ ...(await ann.status()), note_count: 38 })); // its payments could cost more now
   expect([page(), button('Confirm & send').disabled]).toEqual([read, false]);

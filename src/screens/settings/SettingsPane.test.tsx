@@ -90,7 +90,7 @@ test('whoever stops watching goes on with the first wallet that remains, and los
   vi.stubGlobal('location', { reload });
   await open();
   await press('Stop watching');
-  await happen(() => clock.sleep(500)); // so long it may be a double click
+  await happen(() => clock.sleep(700)); // so long it may be a double click
   await press('Remove it');
   await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
   expect([activeWalletToken(), isWatchOnlyWallet()]).toEqual([first, false]);

@@ -22,7 +22,7 @@ test('removes the wallet that it was opened for, whichever another tab has chose
   selectWallet(OWN);
   await press(); // a double click, before anybody can have read what it does
   expect(listWallets()).toHaveLength(2);
-  await happen(() => clock.sleep(500));
+  await happen(() => clock.sleep(700));
   await press();
   await vi.waitFor(() => expect(reload).toHaveBeenCalled());
   expect(listWallets().map(({ token }) => token)).toEqual([OWN]);
