@@ -65,8 +65,8 @@ function change(token: string, changes: Partial<PayList>): void {
  * One tab at a time changes a wallet's list, and while it is paid, only that run does: otherwise a tab that still knows
  * of a payment could bring it back after it was made.
  */
-export function withPayList<Result>(token: string, work: () => Promise<Result>): Promise<Result> {
-  return withLock(`pay_list_${token}`, work);
+export function withPayList<Result>(token: string, work: () => Promise<Result>, ifBusy?: () => Promise<Result>): Promise<Result> {
+  return withLock(`pay_list_${token}`, work, ifBusy);
 }
 
 /** What this tab has kept last of each wallet's list. */
