@@ -72,13 +72,6 @@ export function normalizeAmountInput(text: string): string {
   return decimals === undefined ? digits : `${digits}.${decimals.slice(0, DECIMALS)}`;
 }
 
-/** "1,234.56" and "1.234,56" are the same amount, "1,234" and "1.234" may be two: whoever typed it sees which was read. */
-export function understoodAmount(typed: string): string | undefined {
-  const sompi = typedSompi(typed);
-  const isClear = normalizeAmountInput(typed) === typed.trim() && !/^[1-9]\d{0,2}\.\d{3}$/.test(typed.trim());
-  return sompi > 0n && !isClear ? `= ${sompiText(sompi)} VESH` : undefined;
-}
-
 function fromExponent(amount: number): string {
   return amount < 1e21 ? coinsText(amount) : '';
 }

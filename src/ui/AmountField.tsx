@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
+import { normalizeAmountInput, sompiText, typedSompi } from '../ledger/amounts';
 import './AmountField.css';
 import { Field } from './Field';
 
@@ -31,4 +32,11 @@ export function AmountField({ label, helpers, hint, error, onChange, unit = 'VES
       )}
     </Field>
   );
+}
+
+/** "1,234.56" and "1.234,56" are the same amount, "1,234" and "1.234" may be two: whoever typed it sees which was read. */
+export function understoodAmount(typed: string): string | undefined {
+  const sompi = typedSompi(typed);
+  const isClear = normalizeAmountInput(typed) === typed.trim() && !/^[1-9]\d{0,2}\.\d{3}$/.test(typed.trim());
+  return sompi > 0n && !isClear ? `= ${sompiText(sompi)} VESH` : undefined;
 }

@@ -1,7 +1,7 @@
 // What a user should know about where this wallet runs. Each stands in a line of its own and goes when it is dismissed.
 import ShieldAlert from 'lucide-react/icons/shield-alert';
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
-import { checkDesktopUpdate, type Release } from '../../connection/desktopUpdate';
+import type { Release } from '../../connection/desktopUpdate';
 import { APP_VERSION } from '../../connection/versions';
 import '../../i18n/en/start';
 import { RichText } from '../../i18n/RichText';
@@ -76,10 +76,14 @@ function DesktopUpdateNotice({ inTopLine = false }) {
   const [release, setRelease] = useState<Release>();
   const dismissed = useStored(dismissedUpdate);
   useEffect(() => {
+    if (!isDesktop()) return undefined;
     let isGone = false;
-    void checkDesktopUpdate(APP_VERSION).then((found) => {
+    const check = async () => {
+      const { checkDesktopUpdate } = await import('../../connection/desktopUpdate');
+      const found = await checkDesktopUpdate(APP_VERSION);
       if (!isGone) setRelease(found);
-    });
+    };
+    check().catch(() => {}); // the next start looks again
     return () => {
       isGone = true;
     };

@@ -1,8 +1,7 @@
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
-import { understoodAmount } from '../../ledger/amounts';
 import { MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
-import { AmountField } from '../../ui/AmountField';
+import { AmountField, understoodAmount } from '../../ui/AmountField';
 import { Hint, TextField } from '../../ui/Field';
 import { NoQrCode, QrCode } from '../../ui/QrCode';
 import type { PaymentRequest } from './paymentLink';
