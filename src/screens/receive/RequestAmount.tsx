@@ -22,7 +22,7 @@ export function RequestAmount({ request, onChange, link, onCopy }: RequestAmount
       <AmountField
         label={t('requestAmount.amountLabel')}
         // oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever comes here wants to type it
-        autoFocus
+        autoFocus={!request.amount} // back from the viewing key, it has one
         value={request.amount}
         onChange={(typed) => onChange({ ...request, amount: typed })}
         hint={
