@@ -57,12 +57,13 @@ export function storedLocks(storage: () => Pick<Storage, 'getItem' | 'setItem' |
   return (name, work, ifBusy) => {
     const alone = async () => {
       const key = `lock_${name}`;
-      if (!(await acquire(key, ifBusy === undefined))) return ifBusy!();
       const done = new AbortController();
-      const release = () => attempt(() => storage().removeItem(key));
+      const release = () => attempt(() => isMine(key) && storage().removeItem(key));
+      // From the start: a page may also be left between writing its name and having the lock.
       globalThis.addEventListener?.('pagehide', release, { signal: done.signal });
-      void renew(key, done.signal);
       try {
+        if (!(await acquire(key, ifBusy === undefined))) return await ifBusy!();
+        void renew(key, done.signal);
         return await work();
       } finally {
         done.abort();
@@ -80,11 +81,15 @@ export function storedLocks(storage: () => Pick<Storage, 'getItem' | 'setItem' |
         if (!attempt(() => lease(key))) return true; // storage works for nobody: no other tab can hold it either
         await clock.sleep(SETTLE_MS);
         // Two tabs may have written at the same moment; the last one has it.
-        if (attempt(() => storage().getItem(key))?.startsWith(`${me} `)) return true;
+        if (attempt(() => isMine(key))) return true;
       }
       if (!waits) return false;
       await clock.sleep(LOOK_AGAIN_MS);
     }
+  }
+
+  function isMine(key: string): boolean {
+    return storage().getItem(key)?.startsWith(`${me} `) === true;
   }
 
   async function renew(key: string, done: AbortSignal): Promise<void> {

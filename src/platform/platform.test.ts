@@ -156,6 +156,17 @@ describe('locks', () => {
     expect(await outcome).toBe('left');
   });
 
+  test('in web storage are free again when the page is left while it takes one', async () => {
+    const page = new EventTarget();
+    vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+    const time = new TestClock();
+    const shared = memoryStorage();
+    void storedLocks(() => shared)('send', async () => {});
+    while (!shared.getItem('lock_send')) await time.pass(10);
+    page.dispatchEvent(new Event('pagehide'));
+    expect(shared.getItem('lock_send')).toBeNull();
+  });
+
   test.for([
     ['within a page', pageLocks()],
     ['in web storage that is there', storedLocks(() => memory)],
