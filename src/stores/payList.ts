@@ -3,6 +3,7 @@
 import { useState, useSyncExternalStore } from 'react';
 import { isSeedText } from '../custody/deviceSeeds';
 import { withLock } from '../platform/lock';
+import { watchOtherTabs } from '../platform/otherTabs';
 import { randomId } from '../platform/random';
 import { fieldsOf, listOf, storedValue } from '../platform/storedValue';
 import { type BatchLine, batchLineText } from './batchLines';
@@ -26,9 +27,11 @@ export interface PayList {
 
 const EMPTY: PayList = { text: '', orders: [] };
 
+const KEY = 'pay_lists_v1';
+
 /** By the wallet's token. */
 const store = storedValue<Readonly<Record<string, PayList>>>({
-  key: 'pay_lists_v1',
+  key: KEY,
   read: (stored) => Object.fromEntries(Object.entries(fieldsOf(stored)).map(([token, list]) => [token, readList(list)])),
   write(lists) {
     const filled = Object.entries(lists).filter(([, { text, orders }]) => text !== '' || orders.length > 0);
@@ -122,7 +125,11 @@ export function orderPayments(token: string, reviewed: PayList, lines: readonly 
 
 /** `rest`: sompi that are still owed. */
 export function takePaid(token: string, id: string, rest: bigint): void {
-  change(token, { orders: withoutPaid(payListOf(token).orders, id, rest) });
+  const take = () => change(token, { orders: withoutPaid(payListOf(token).orders, id, rest) });
+  take();
+  // Another wallet's list, typed in the same moment, lies in the same record. Who is paid must not come back with it.
+  const isBack = (order: PayOrder) => order.id === id && order.amountSompi > rest;
+  watchOtherTabs(KEY, () => payListOf(token).orders.some(isBack) && take());
 }
 
 export function withoutPaid(orders: readonly PayOrder[], id: string, rest: bigint): PayOrder[] {
