@@ -16,6 +16,7 @@ import { estimateProofMs } from '../../stores/timing';
 import type { WantedPayment } from '../../stores/unknownSubmits';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
+import { classes } from '../../ui/classes';
 import { Hint } from '../../ui/Field';
 import { Icon } from '../../ui/Icon';
 import { Notice } from '../../ui/Notice';
@@ -156,7 +157,7 @@ export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onC
           {t('send.consolidateFirst')}
         </Button>
       )}
-      <div className="sheet-keys">
+      <div className={classes('sheet-keys', inParts && 'sheet-keys-last')}>
         <Button disabled={running !== undefined} onClick={onBack}>
           {t('send.back')}
         </Button>
