@@ -102,7 +102,12 @@ test('a payment that does not fit into one transaction goes out whole once the n
   await page.goto(browser);
   await importWallet(page, payer.phrase, '200');
 
+  await page.setViewportSize({ width: 320, height: 640 });
   await order(page, shop.address, '190');
+  // Whoever sends it in parts must come by the recipient first.
+  const recipient = (await page.getByRole('dialog').locator('.address').boundingBox())!;
+  const inParts = (await button(page, 'Send in parts anyway').boundingBox())!;
+  expect(recipient.y + recipient.height).toBeLessThan(inParts.y);
   await button(page, 'Consolidate first').click();
   await page.getByRole('radio', { name: '1', exact: true }).click();
   await button(page, 'Combine').click();
