@@ -20,14 +20,21 @@ afterAll(() => {
 });
 
 const text = () => document.body.textContent;
-async function shows(part: string): Promise<void> {
-  for (let tries = 0; tries < 300 && !text().includes(part); tries += 1) {
+async function until(holds: () => unknown): Promise<void> {
+  for (let tries = 0; tries < 300 && !holds(); tries += 1) {
     await happen(() => new Promise((resolve) => setTimeout(resolve, 30)));
   }
+}
+async function shows(part: string): Promise<void> {
+  await until(() => text().includes(part));
   expect(text()).toContain(part);
 }
-const press = (name: string) =>
-  happen(() => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)!.click());
+/** Once it can be pressed: the page may show it while what led there still comes to its end. */
+async function press(name: string): Promise<void> {
+  const button = () => [...document.querySelectorAll('button')].find(({ textContent, disabled }) => textContent === name && !disabled);
+  await until(button);
+  await happen(() => button()!.click());
+}
 const fields = () => [...document.querySelectorAll('textarea, input')].map((field) => (field as HTMLInputElement).value);
 
 test('opened again, it knows what the bridge runs with, and starts it so the next time', async () => {
