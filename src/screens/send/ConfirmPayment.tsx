@@ -157,7 +157,7 @@ export function ConfirmKeys({ running, walletToken, status, inParts, onBack, onC
           {t('send.consolidateFirst')}
         </Button>
       )}
-      <div className={classes('sheet-keys', inParts && 'sheet-keys-last')}>
+      <div className={classes('sheet-keys', inParts && !running && 'sheet-keys-last')}>
         <Button disabled={running !== undefined} onClick={onBack}>
           {t('send.back')}
         </Button>
