@@ -42,7 +42,7 @@ async function addAccount(): Promise<void> {
   const account = nextAccountIndex();
   try {
     const birthday = scanFrom(await birthdayOfNewWallet());
-    selectWallet(await makeAccountWallet({ phrase, account, birthday, timeoutMs: ADD_MS }));
+    selectWallet(await makeAccountWallet({ phrase, isOfDevice: true, account, birthday, timeoutMs: ADD_MS }));
   } catch (error) {
     throw new Error(friendlyError(error), { cause: error });
   }
@@ -56,14 +56,15 @@ function scanFrom(tip: number): number {
 
 /** The accounts that a backup lists, the lowest first. Gives those that could not be added. */
 export async function restoreExtraAccounts(seed: string, accounts: readonly number[], birthday: number): Promise<readonly number[]> {
-  return isMnemonicSeed(seed) ? makingWallet(() => restoreAccounts(seed, accounts, birthday), { waits: true }) : [];
+  const known = { phrase: seed, isOfDevice: getDeviceMnemonic() === seed };
+  return isMnemonicSeed(seed) ? makingWallet(() => restoreAccounts(known, accounts, birthday), { waits: true }) : [];
 }
 
 /** It ends with the first failure: adding one by hand goes on after the highest that was ever here. */
-async function restoreAccounts(phrase: string, accounts: readonly number[], birthday: number): Promise<readonly number[]> {
+async function restoreAccounts(known: KnownPhrase, accounts: readonly number[], birthday: number): Promise<readonly number[]> {
   for (const [place, account] of accounts.entries()) {
     try {
-      if (!isHeld(await accountSeedHex(phrase, account))) await makeAccountWallet({ phrase, account, birthday });
+      if (!isHeld(await accountSeedHex(known.phrase, account))) await makeAccountWallet({ ...known, account, birthday });
     } catch {
       return accounts.slice(place);
     }
@@ -77,16 +78,20 @@ function isHeld(seed: string): boolean {
   return listWallets().some(({ token }) => keys.get(token) === seed);
 }
 
-interface AccountWallet {
+interface KnownPhrase {
   phrase: string;
+  /** When all this began, as the app may lock itself. A phrase that another tab has erased since must not come back. */
+  isOfDevice: boolean;
+}
+
+interface AccountWallet extends KnownPhrase {
   account: number;
   birthday: number;
   timeoutMs?: number;
 }
 
 /** Gives its token. Before the service has taken it nothing of it is here, as the page may end while that thinks. */
-async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: AccountWallet): Promise<string> {
-  const isOfDevice = getDeviceMnemonic() === phrase; // once the app has locked itself, nobody can tell
+async function makeAccountWallet({ phrase, isOfDevice, account, birthday, timeoutMs }: AccountWallet): Promise<string> {
   const seed = await accountSeedHex(phrase, account);
   const token = newWalletToken();
   const { address } = await walletdApi.watch(await fvkHex(seed), birthday, token, timeoutMs);
@@ -106,6 +111,6 @@ async function makeAccountWallet({ phrase, account, birthday, timeoutMs }: Accou
     throw new Error(t('addAccountWallet.errStore'), { cause: error });
   }
   setBirthday(Math.max(1, birthday), address, token); // 0 would say nothing
-  await rememberWalletAccount(token, phrase, { keyHex: seed, account });
+  if (!isOfDevice) await rememberWalletAccount(token, phrase, { keyHex: seed, account });
   return token;
 }
