@@ -16,9 +16,18 @@ export async function engineIdle(): Promise<void> {
   while (engineBusy()) await clock.sleep(1_000);
 }
 
+let finishing = Promise.resolve();
+
+/** For work of a few seconds that never fails. Else another tab could end it: this page loads again when one chooses a wallet. */
+export function finishBeforeReload(work: Promise<void>): Promise<void> {
+  finishing = work;
+  return work;
+}
+
 /** A payment under way is not cut off. */
 export async function reloadWhenIdle(): Promise<void> {
   await engineIdle();
+  await finishing;
   location.reload();
 }
 
