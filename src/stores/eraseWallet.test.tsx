@@ -7,8 +7,8 @@ import { accountSeedHex, addressFromSeed } from '../custody/signer';
 import { deriveFast, TestStorage } from '../custody/testStorage';
 import { appLockEnabled, enableAppLock, lockAppLock, readKeys, unlockAppLock } from '../custody/vault';
 import { pageLocks, replaceLocks, withLock } from '../platform/lock';
-import { changeWallet, dropUnusedWallet, eraseWallet } from './eraseWallet';
 import { reloadWhenIdle } from './engineBusy';
+import { changeWallet, dropUnusedWallet, eraseWallet } from './eraseWallet';
 import { plugForget } from './forgetters';
 import { storeViewKey } from './watchOnly';
 
