@@ -66,6 +66,9 @@ export function knownRequestId(payment: WantedPayment, token = inUse()): string 
   return known && isCurrent(known) ? known.rid : undefined;
 }
 
+/** An earlier attempt went out in parts, and so does this one. */
+export const goesOnInParts = (payment: WantedPayment) => knownRequestId({ ...payment, multi: true }) !== undefined;
+
 /** Each part of a payment has an id of its own. The rest of one that stopped counts on from there. */
 export function partRequestId(rid: string, part: number): string {
   const [root = '', before = '0'] = rid.split('.');
