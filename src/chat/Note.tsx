@@ -36,7 +36,7 @@ interface NoteProps {
 export function Note({ note, author, quote, mine, delivery, hasMenu, children }: NoteProps) {
   const t = useT();
   const id = useId();
-  const time = <time>{formatChatTime(note.created_at)}</time>;
+  const time = <time dir="auto">{formatChatTime(note.created_at)}</time>; // the message may run the other way
   return (
     <div className="text">
       {author && (
