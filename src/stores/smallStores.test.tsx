@@ -12,7 +12,7 @@ import {
 } from './hideBalances';
 import { loadLastKnown, saveLastKnown } from './lastKnown';
 import { forgetSendDraftOf, loadSendDraft, saveSendDraft } from './sendDraft';
-import { forgetSentDms, loadSentDms, recordSentDm, SENT_DMS_PER_PEER } from './sentDms';
+import { forgetSentDms, loadSentDms, recordSentDm, SENT_DMS_MOST, SENT_DMS_PER_PEER } from './sentDms';
 
 const A = 'a'.repeat(32);
 const B = 'b'.repeat(32);
@@ -111,6 +111,13 @@ describe('sent direct messages', () => {
     const kept = loadSentDms(A).get('peer')!;
     expect(kept).toHaveLength(SENT_DMS_PER_PEER);
     expect([kept[0], kept.at(-1)]).toEqual([dm(1), dm(SENT_DMS_PER_PEER)]);
+  });
+
+  test('leave room for the keys in the same storage: the oldest of all go first', () => {
+    const content = 'x'.repeat(SENT_DMS_MOST / 4);
+    for (const n of [3, 1, 5, 2, 4]) recordSentDm(A, { ...dm(n, `peer ${n % 2}`), content });
+    const kept = [...loadSentDms(A).values()].flat().map(({ created_at }) => created_at);
+    expect(kept.sort()).toEqual([2, 3, 4, 5]);
   });
 
   test.for(['propertyIsEnumerable', '__proto__', 'constructor', ''])('wallets and peers may be called "%s"', (name) => {
