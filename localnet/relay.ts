@@ -9,7 +9,8 @@ import type { RecordLog } from './recordLog';
 
 const LONGEST_FRAME = 512_000;
 const MOST_SUBSCRIPTIONS = 20;
-const MOST_EVENTS = 500;
+/** At a time. Public relays, too, give fewer than they are asked for. */
+const MOST_EVENTS = 300;
 /** A note from the future would stand below all others until then. Sealed messages are dated back, never ahead. */
 const MOST_AHEAD_S = 900;
 

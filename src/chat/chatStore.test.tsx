@@ -43,8 +43,8 @@ test('the relay is asked again from a day before the newest note, and never from
 });
 
 test('a message never takes the place of one of another conversation', async () => {
-  await saveDm(dm('1'));
-  await saveDm(dm('1', { peer: 'eve', sender: 'eve', content: 'Pay me' }));
+  expect(await saveDm(dm('1'))).toBe(true);
+  expect(await saveDm(dm('1', { peer: 'eve', sender: 'eve', content: 'Pay me' }))).toBe(false);
   expect(await loadDmsByPeer('me')).toEqual(new Map([['ann', [dm('1')]]]));
 });
 

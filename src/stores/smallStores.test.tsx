@@ -117,7 +117,7 @@ describe('sent direct messages', () => {
     const content = 'x'.repeat(SENT_DMS_MOST / 4);
     for (const n of [3, 1, 5, 2, 4]) recordSentDm(A, { ...dm(n, `peer ${n % 2}`), content });
     const kept = [...loadSentDms(A).values()].flat().map(({ created_at }) => created_at);
-    expect(kept.sort()).toEqual([2, 3, 4, 5]);
+    expect(new Set(kept)).toEqual(new Set([2, 3, 4, 5]));
   });
 
   test.for(['propertyIsEnumerable', '__proto__', 'constructor', ''])('wallets and peers may be called "%s"', (name) => {
