@@ -11,6 +11,7 @@ import {
   nowSeconds,
   saneEvent,
   WEEK_S,
+  WRAP_BACKDATING_S,
 } from './events';
 import { type ChatKeyModule, ensureChatEngine } from './keys';
 import { onTorChange, relayReachable, relayUrl } from './relayAddress';
@@ -21,8 +22,6 @@ export type ChatConnectionState = 'offline' | 'connecting' | 'live' | 'error' | 
 export type AckOutcome = 'accepted' | 'refused' | 'unclear';
 
 export const ACK_TIMEOUT_MS = 10_000;
-/** The envelopes of direct messages are dated up to two days back. */
-const WRAP_BACKDATING_S = 172_800;
 const MOST_AUTHORS = 500;
 /** A room brings its people one after another: they are asked about together. */
 const COLLECT_PROFILES_MS = 200;
