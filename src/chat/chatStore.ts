@@ -207,17 +207,18 @@ export async function countRoomEvents(room: string): Promise<number> {
  * are called.
  */
 export async function saveDm(record: DmRecord): Promise<boolean> {
-  const { id, me, peer } = record;
-  if (!id || !me) return false;
-  const isStored = await write<boolean>(CHAT_DMS_STORE, me, (store, done) => {
-    const before = store.get(id) as IDBRequest<DmRecord | undefined>;
-    before.onsuccess = () => {
-      if (before.result && (before.result.me !== me || before.result.peer !== peer)) return;
-      store.put(record);
-      done(true);
-    };
-  });
+  if (!record.id || !record.me) return false;
+  const isStored = await write<boolean>(CHAT_DMS_STORE, record.me, (store, done) => putDm(store, record, () => done(true)));
   return isStored ?? false;
+}
+
+function putDm(store: IDBObjectStore, record: DmRecord, done = () => {}): void {
+  const before = store.get(record.id) as IDBRequest<DmRecord | undefined>;
+  before.onsuccess = () => {
+    if (before.result && (before.result.me !== record.me || before.result.peer !== record.peer)) return;
+    store.put(record);
+    done();
+  };
 }
 
 const ofKey = (me: string) => IDBKeyRange.bound([me], [me, []]);
@@ -248,15 +249,17 @@ export async function deleteDmsOf(me: string): Promise<void> {
 
 const logKey = (me: string) => `dmlog-migrated:${me}`;
 
-/** Takes over what was sent before there was a database; once for each key. */
+/** Takes over what was sent before there was a database; once for each key, and all of it at once: web storage keeps less. */
 export async function importDmLog(me: string, entries: readonly SentDm[]): Promise<boolean> {
   if (!me || entries.length === 0) return false;
   const key = logKey(me);
   if (await chatDbRequest(CHAT_META_STORE, 'readonly', (meta) => meta.get(key))) return false;
-  for (const { id, peer, content, created_at } of entries) {
-    await saveDm({ id, me, peer, sender: me, content, created_at, mine: true });
-  }
-  await write(CHAT_META_STORE, me, (meta) => void meta.put({ key, at: clock.now() }));
+  await write(CHAT_DMS_STORE, me, (store) => {
+    for (const { id, peer, content, created_at } of entries) {
+      if (id) putDm(store, { id, me, peer, sender: me, content, created_at, mine: true });
+    }
+    store.transaction.objectStore(CHAT_META_STORE).put({ key, at: clock.now() });
+  });
   return true;
 }
 
