@@ -12,8 +12,8 @@ export interface SentDm {
   content: string;
   /** Seconds. */
   created_at: number;
-  /** The relay has not said that it has it. */
-  unsent?: true;
+  /** The relay has not got it, or has not said so. */
+  unsent?: 'failed' | 'unclear';
 }
 
 /** Oldest first, by peer. */
