@@ -55,6 +55,15 @@ test('what was sent before is taken over once', async () => {
   expect((await loadDmsByPeer('me')).get('ann')).toEqual([{ ...sent, me: 'me', sender: 'me', mine: true }]);
 });
 
+test('what was sent before is taken over all at once, or a page that ends meanwhile would lose the rest', async () => {
+  const sent = Array.from({ length: 50 }, (_, n) => ({ id: `sent-${n}`, peer: 'ann', content: 'Hello', created_at: n }));
+  const importing = importDmLog('me', sent);
+  let found = 0;
+  while (found === 0) found = (await loadDmsByPeer('me')).get('ann')?.length ?? 0;
+  expect(found).toBe(50);
+  await importing;
+});
+
 test.for([
   ['of a wallet that was removed', () => deleteDmsOf('me')],
   ['of a device that was erased', eraseDevice],
