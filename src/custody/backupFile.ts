@@ -80,7 +80,8 @@ function parseFile(text: string): Readonly<Record<string, unknown>> {
   if (text.length > LONGEST_FILE) throw new Error(t('backupFile.notOurs'));
   let file: Readonly<Record<string, unknown>> = {};
   try {
-    file = fieldsOf(JSON.parse(text));
+    // Notes and mails break long lines, and have blanks of their own, some of them invisible. No value has any.
+    file = fieldsOf(JSON.parse(text.replaceAll(/[\s\p{Cf}]/gu, '')));
   } catch {
     if (text.includes(`"${MAGIC}"`)) throw damaged();
   }
