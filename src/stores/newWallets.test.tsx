@@ -20,6 +20,7 @@ import { addDeviceAccount, canAddAccount, restoreExtraAccounts } from './account
 import { eraseDevice } from './eraseDevice';
 import { eraseWallet } from './eraseWallet';
 import { bringWalletBack, createWalletHere, mendCreations } from './newWallets';
+import { setUnrestoredAccounts } from './unrestoredAccounts';
 
 const VESH = 100_000_000n;
 const network = await testNetwork();
@@ -80,7 +81,9 @@ describe('a wallet brings back every sompi', () => {
     await addDeviceAccount();
     expect(await found()).toEqual({ address: accountOf(phrase, 1), sompi: 2n * VESH + 9n });
 
+    setUnrestoredAccounts([1, 2, 3, 4]); // the page has ended since
     expect(await restoreExtraAccounts(phrase, [1, 2, 3], 0)).toEqual([]);
+    expect(localStorage.getItem('wallets_not_restored')).toBe('[4]');
     const wallets = await Promise.all(listWallets().map(({ token }) => found(token)));
     expect(wallets).toEqual([0, 1, 2, 3].map((n) => ({ address: accountOf(phrase, n), sompi: BigInt(n + 1) * VESH + 9n })));
     expect(nextAccountIndex()).toBe(4);
