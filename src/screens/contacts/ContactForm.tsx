@@ -1,11 +1,12 @@
 import { type ReactNode, useId, useState } from 'react';
+import { messageOf } from '../../connection/walletdErrors';
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
 import type { Contact } from '../../stores/contacts';
 import { sanitizeText } from '../../stores/paymentText';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
-import { TextField } from '../../ui/Field';
+import { ErrorText, TextField } from '../../ui/Field';
 import { Pair, Pairs } from '../../ui/Pairs';
 import { Sheet } from '../../ui/Sheet';
 
@@ -27,6 +28,7 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
   const formId = useId();
   const [name, setName] = useState(start.name);
   const [note, setNote] = useState(start.note ?? '');
+  const [error, setError] = useState('');
   return (
     <Sheet
       scope="contact"
@@ -48,8 +50,12 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
         className="stack"
         onSubmit={(event) => {
           event.preventDefault();
-          onSave(name, note);
-          onClose();
+          try {
+            onSave(name, note);
+            onClose();
+          } catch (failure) {
+            setError(messageOf(failure));
+          }
         }}
       >
         <TextField
@@ -68,6 +74,7 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
           value={note}
           onChange={setNote}
         />
+        {error && <ErrorText>{error}</ErrorText>}
       </form>
       <Pairs>
         <Pair label={t(`${texts}.address`)} look="block">
