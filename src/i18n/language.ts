@@ -33,6 +33,8 @@ export async function startLanguage(): Promise<void> {
   const code = detectLanguage();
   applyDocumentLanguage(code);
   if (code !== 'en') await Promise.race([switchLanguage(code), clock.sleep(LONGEST_WAIT_MS)]);
+  // Another tab has chosen one.
+  globalThis.addEventListener?.('storage', ({ key }) => key === 'lang' && void switchLanguage(detectLanguage()));
 }
 
 export function hasChosenLanguage(): boolean {
