@@ -26,7 +26,11 @@ test('a payment link from outside fills the form, for a wallet that is yet to be
   await button(phone, 'Review payment').click();
   await button(phone, 'Confirm & send').click();
   await phone.getByText('− 1.25 VESH').waitFor();
-  expect(new URL(phone.url()).search).toBe(''); // a reload must not ask for it again
+  // Neither a reload nor the way back asks for it again.
+  const hasLink = () => new URL(phone.url()).search !== '';
+  expect(hasLink()).toBe(false);
+  await phone.goBack();
+  expect(hasLink()).toBe(false);
 });
 
 test('a payment link that finds a view-only wallet is told why nothing comes of it', async ({ phone }) => {
