@@ -52,6 +52,11 @@ export function txLabel(txid: string): string {
   return loadTxLabels().get(txid.toLowerCase()) ?? '';
 }
 
+export function useTxLabel(txid: string): string {
+  useTxLabels();
+  return txLabel(txid);
+}
+
 /** A blank text deletes the label. Fails when the device cannot keep it. */
 export function setTxLabel(txid: string, text: string): void {
   const next = new Map(loadTxLabels());

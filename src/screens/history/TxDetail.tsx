@@ -8,7 +8,7 @@ import { useContact } from '../../stores/contacts';
 import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import { sanitizeText, shortAddress } from '../../stores/paymentText';
 import type { LocalTx } from '../../stores/sentLog';
-import { setTxLabel, TX_LABEL_MAX, txLabel } from '../../stores/txLabels';
+import { setTxLabel, TX_LABEL_MAX, useTxLabel } from '../../stores/txLabels';
 import { Address } from '../../ui/Address';
 import { Button } from '../../ui/Button';
 import { Hint, TextField } from '../../ui/Field';
@@ -161,12 +161,16 @@ function Confirmations({ row: { confs, local } }: { row: ShownRow }) {
 
 function PrivateLabel({ txid }: { txid: string }) {
   const t = useT();
-  const [text, setText] = useState(() => txLabel(txid));
+  const kept = useTxLabel(txid); // another tab may change it
+  /** Until it is saved. */
+  const [typed, setTyped] = useState<string>();
+  const text = typed ?? kept;
   const [result, setResult] = useState<{ saved?: true; error?: string }>({});
 
   function save(): void {
     try {
       setTxLabel(txid, text);
+      setTyped(undefined);
       setResult({ saved: true });
     } catch (failure) {
       setResult({ error: failure instanceof Error ? failure.message : String(failure) });
@@ -188,7 +192,7 @@ function PrivateLabel({ txid }: { txid: string }) {
         error={result.error}
         value={text}
         onChange={(next) => {
-          setText(next);
+          setTyped(next);
           setResult({});
         }}
       />
