@@ -2,6 +2,7 @@ import Check from 'lucide-react/icons/check';
 import CircleAlert from 'lucide-react/icons/circle-alert';
 import TriangleAlert from 'lucide-react/icons/triangle-alert';
 import { type ComponentProps, type ReactNode, useId } from 'react';
+import { bringUp } from './bringUp';
 import { classes } from './classes';
 import './Field.css';
 import { Icon } from './Icon';
@@ -107,10 +108,17 @@ export function Hint({ tone, children }: { tone?: 'ok' | 'warn'; children: React
   );
 }
 
-/** Read out at once; `quiet` where that is done by what lies around it. */
-export function ErrorText({ quiet = false, children }: { quiet?: boolean; children: ReactNode }) {
+interface ErrorTextProps {
+  /** Neither read out at once nor brought into sight: what lies around it does that. */
+  quiet?: boolean;
+  /** Nobody has pressed anything: the page stays where it is. */
+  unasked?: boolean;
+  children: ReactNode;
+}
+
+export function ErrorText({ quiet = false, unasked = quiet, children }: ErrorTextProps) {
   return (
-    <p className="error" role={quiet ? undefined : 'alert'}>
+    <p className="error" role={quiet ? undefined : 'alert'} ref={unasked ? undefined : bringUp}>
       <Icon of={CircleAlert} />
       <span>{children}</span>
     </p>

@@ -3,10 +3,19 @@ import { RichText } from '../../i18n/RichText';
 import { useT } from '../../i18n/translate';
 import { isDesktop, isPhoneApp, platformKind } from '../../platform/platformKind';
 import { settings } from '../../platform/settings';
+import { bringUp } from '../../ui/bringUp';
 import { Notice } from '../../ui/Notice';
 
 /** Why the onion service was not reached, and what to do about it here. `inUse`: it comes back by itself, once Tor runs. */
 export function OrbotHelp({ inUse = false }: { inUse?: boolean }) {
+  return (
+    <div ref={inUse ? undefined : bringUp}>
+      <HelpHere inUse={inUse} />
+    </div>
+  );
+}
+
+function HelpHere({ inUse }: { inUse: boolean }) {
   if (isPhoneApp()) return <PhoneHelp inUse={inUse} />;
   return isDesktop() ? <DesktopHelp /> : <BrowserHelp />;
 }

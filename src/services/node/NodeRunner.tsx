@@ -101,7 +101,7 @@ function LocalNode() {
   return (
     <main className="page">
       {stale && <Notice tone="warn">{t('nodeRunner.stale')}</Notice>}
-      {(error || failure) && !start && <ErrorText>{error || failure}</ErrorText>}
+      {(error || failure) && !start && <ErrorText unasked={!error}>{error || failure}</ErrorText>}
       <section className="stack split">
         <Heading eyebrow={t('nodeRunner.eyebrow')} title={t('nodeRunner.title')} intro={t('nodeRunner.intro')} />
         <Figure label={t('nodeRunner.metricBlocks')}>{count(node?.block_count)}</Figure>

@@ -72,7 +72,7 @@ function LocalServices() {
           <h1 className="title">{t('selfHost.title')}</h1>
           <p className="note">{t('selfHost.intro')}</p>
         </header>
-        {(error || failure) && !isEditing && <ErrorText>{error || failure}</ErrorText>}
+        {(error || failure) && !isEditing && <ErrorText unasked={!error}>{error || failure}</ErrorText>}
         {status ? (
           <>
             <Section label={t('selfHost.networkAccess')}>
