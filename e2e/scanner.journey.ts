@@ -19,12 +19,15 @@ async function openScanner(page: Page): Promise<void> {
 test('a pairing code connects the wallet, however it is held', async ({ phone }) => {
   await phone.goto(browser);
   const link = `vesh+http://${new URL(browser).host}#token=abcdefgh12345678`;
-  await withCamera(phone, picture(renderQrSvg(link)), async (page) => {
+  const look = async (page: Page) => {
     await openScanner(page);
-    // Read it was: the web wallet says why it cannot go there.
-    await page.getByText('The web wallet can connect only to an HTTPS wallet service').waitFor();
+    // Read it was: the web wallet says why it cannot go there, and not below the edge of a small screen.
+    const reason = page.getByText('The web wallet can connect only to an HTTPS wallet service');
+    await reason.waitFor();
+    expect(await reason.evaluate((text) => text.getBoundingClientRect().bottom <= innerHeight)).toBe(true);
     expect(await page.getByRole('dialog').count()).toBe(1);
-  });
+  };
+  await withCamera(phone, picture(renderQrSvg(link)), look, { viewport: { width: 390, height: 600 } });
 });
 
 test('people see what the camera sees, and may touch it', async ({ phone }) => {
