@@ -5,8 +5,8 @@ import { ageMs } from '../platform/clock';
 import type { LocalTx } from '../stores/sentLog';
 
 const SYNCED_HOLD_MS = 6_000;
-/** A scan that steps back by less goes on where the chain was reorged. */
-const SCAN_ANEW_BLOCKS = 2_000;
+/** A scan that is behind by less is soon there, or goes on where the chain was reorged. */
+const LONG_WAY_BLOCKS = 2_000;
 const WARMING_DELAY_MS = 8_000;
 const NODE_DOWN_DELAY_MS = 6_000;
 export const LOST_GRACE_POLLS = 10;
@@ -72,10 +72,10 @@ export function judgeStatus(
   const hidesLostNode = node_connected === false && !wasLost && passed(times.nodeDownSince, now) < NODE_DOWN_DELAY_MS;
   // What was said of a slow one stays until it counts as lost.
   const trouble = hidesLostNode ? before.trouble : newTrouble;
-  // A scan that begins anew has found only a part of the balance.
-  const isAnew = (before?.scanned_blocks ?? 0) - (answer.scanned_blocks ?? Infinity) >= SCAN_ANEW_BLOCKS;
-  const isStillSynced =
-    !answer.loading && !isAnew && before?.synced === true && passed(times.notSyncedSince, now) < SYNCED_HOLD_MS;
+  // A scan that begins anew, or that a computer slept through, has found only a part of the balance.
+  const known = Math.max(before?.scanned_blocks ?? 0, answer.chain_len ?? 0);
+  const isFar = known - (answer.scanned_blocks ?? Infinity) >= LONG_WAY_BLOCKS;
+  const isStillSynced = !answer.loading && !isFar && before?.synced === true && passed(times.notSyncedSince, now) < SYNCED_HOLD_MS;
   const smoothed: WalletStatus = {
     ...others,
     ...(node_connected !== undefined && !hidesLostNode && { node_connected }),

@@ -119,6 +119,21 @@ test('a balance whose last blocks are still to be read stays as it was: what the
   expect(await tell({ phase: 'tip', balanceSompi: '900000000' })).toEqual([9, false]);
 });
 
+test('after a night or a month nobody calls the old balance current', async () => {
+  const last = { has_wallet: true, address: listWallets()[0]!.address!, synced: true, balance_tv: '7', balance_sompi: '700000000' };
+  const opening = { balance_tv: '7', synced: false, loading: true };
+  cacheStatus({ ...last, updated_unix: clock.now() / 1_000 - 30 * 86_400 });
+  expect(await driver.status(ANN)).toMatchObject(opening);
+  workers[0]!.say({ type: 'status', status: synced });
+  expect(await driver.status(ANN)).toMatchObject({ balance_tv: '2.50000000', synced: true });
+  vi.spyOn(clock, 'now').mockReturnValue(clock.now() + 8 * 3_600_000); // the worker has slept as well
+  expect(await driver.status(ANN)).toMatchObject({ ...opening, balance_tv: '2.50000000' });
+  // Its last words from before the night, and then the way that it has to read.
+  workers[0]!.say({ type: 'status', status: synced });
+  workers[0]!.say({ type: 'status', status: { ...synced, phase: 'tip', tip: 29_800 } });
+  expect(await driver.status(ANN)).toMatchObject({ synced: false, scanned_blocks: 990, chain_len: 29_800 });
+});
+
 test('a scan that gets no new blocks from the gateway is not called complete', async () => {
   await driver.status(ANN);
   const tell = async (tip: number) => {
