@@ -76,7 +76,7 @@ export function DesktopEngineDown({ failure }: { failure: Error | undefined }) {
       <Button kind="primary" disabled={busy} onClick={() => void reloadWhenIdle()}>
         {t('desktopEngineDown.retry')}
       </Button>
-      {(error || engine.error) && <ErrorText>{error || engine.error}</ErrorText>}
+      {(error || engine.error) && <ErrorText unasked={!error}>{error || engine.error}</ErrorText>}
       <p className="note">{t('desktopEngineDown.retryHint')}</p>
       <EngineLogs />
     </main>
