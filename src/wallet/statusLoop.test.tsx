@@ -483,11 +483,13 @@ describe('coins that came in', () => {
     saveLastFinalBalance(3);
     await open({ ...here, synced: false, balance_tv: '1' });
     expect(told).toEqual([]);
+    service.history = [2];
     await has('5');
     expect(told).toEqual([[2, true]]);
     await has('1', { synced: false });
     await has('9', { warming: true });
     await has('5');
+    service.history = [0.5, 2];
     await has('5.5');
     expect(told).toEqual([[2, true], [0.5, false]]);
   });
@@ -515,8 +517,38 @@ describe('coins that came in', () => {
     const address = await addressFromSeed(key, 'mainnet');
     await has('100', { address });
     expect(told).toEqual([]);
+    service.history = [1, 100];
     await has('101', { address });
     expect(told).toEqual([[1, false]]);
+  });
+
+  test('are told in full beside what another device pays from the same wallet', async () => {
+    await open(here);
+    service.history = [20, -3.03, 5];
+    await has('21.97');
+    expect(told).toEqual([[20, false]]);
+    service.history = [7, 2, -1.03, 20, -3.03, 5]; // the answer is slow, and knows of more by then
+    await has('22.94');
+    await has('29.94');
+    expect(told).toEqual([[20, false], [2, false], [7, false]]);
+    service.history = [-1.03, 7, 2];
+    await has('0'); // until the change is back
+    await clock.pass(30_000);
+    await has('28.91');
+    await clock.pass(60_000);
+    expect(told).toHaveLength(3);
+  });
+
+  test('are told by the balance where the history does not explain it', async () => {
+    await open(here);
+    await has('7');
+    expect(told).toEqual([]);
+    await clock.pass(65_000);
+    expect(told).toEqual([[2, false]]);
+    saveLastFinalBalance(3);
+    service.history = Array(50).fill(0.1);
+    await open({ ...here, balance_tv: '11' });
+    expect(told).toEqual([[2, false], [8, true]]); // of a long time away it lists too little
   });
 });
 
