@@ -256,6 +256,14 @@ describe('a page that ends while it makes a wallet', () => {
   });
 });
 
+test('a mistyped phrase is never stored', async () => {
+  const storage = new TestStorage();
+  vi.stubGlobal('localStorage', storage);
+  const storing = vi.spyOn(storage, 'setItem');
+  await expect(bringWalletBack(`${newPhrase()} oops`, 0, 'mainnet')).rejects.toThrow('not a valid recovery phrase');
+  expect(storing.mock.calls.filter(([, text]) => text.includes('oops'))).toEqual([]);
+});
+
 test('wherever the page ends while a phrase is brought back, the next start has a wallet that can be removed, or no key', async () => {
   const storage = new TestStorage();
   vi.stubGlobal('localStorage', storage);

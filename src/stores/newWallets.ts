@@ -156,6 +156,7 @@ export function bringWalletBack(seed: string, birthday: number, network: Network
 }
 
 async function bringBack(seed: string, birthday: number, network: Network): Promise<void> {
+  await addressFromSeed(seed, network); // fails for a mistyped phrase, which must not stay here should the page end
   // One that was left half made here gives way: nobody has its phrase, and accounts would be made from it.
   const halfMade = withoutList().find((one) => one === activeWalletToken());
   if (halfMade) await undoCreation(halfMade, true);
