@@ -54,6 +54,17 @@ test('an order is paid once, however often it is prepared and submitted', async 
   expect(await ann.status()).toMatchObject({ balance_sompi: String(99n * VESH - FEE), pending_out_sompi: '0' });
 });
 
+test('two devices that pay from one wallet at the same time spend different notes, or the second waits', async () => {
+  const laptop = await newWallet();
+  const phone = await new TestWallet(`${browser}/daemon`, laptop.phrase).open();
+  await laptop.pay(shop, 59n * VESH); // leaves two notes of 20
+  const [first, second] = [await laptop.prepare(shop, VESH), await phone.prepare(shop, VESH)];
+  await expect(phone.prepare(shop, 25n * VESH)).rejects.toThrow('still preparing other payments');
+  await laptop.submit(first.session, laptop.sign(first, shop));
+  await phone.submit(second.session, phone.sign(second, shop));
+  await expect(phone.prepare(shop, VESH)).rejects.toThrow('insufficient matured funds');
+});
+
 test('a payment can be proved, with its memo or without, and no part of the proof can be changed', async () => {
   const [ann, ben] = await Promise.all([newWallet(), newWallet()]);
   const { txid } = await ann.pay(ben.address, 2n * VESH, { memo: 'Rent #3' });

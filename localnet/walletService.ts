@@ -18,7 +18,7 @@ import type { RecordLog } from './recordLog';
 interface Prepared {
   draft: DraftedPayment;
   request: string | undefined;
-  until: number;
+  at: number;
   /** Once it was sent. */
   result?: SubmitResult;
 }
@@ -62,6 +62,8 @@ export interface Order {
 }
 
 const PREPARED_LIVES_MS = 600_000;
+/** So long the notes of a prepared payment are kept for the device that asked for it. It may never come back. */
+const NOTES_KEPT_MS = 20_000;
 
 export interface ServiceParts {
   node: Node;
@@ -203,16 +205,23 @@ export class WalletService {
     if (!wallet.follower.synced) throw new Refusal(409, 'This wallet has not established a matured anchor yet.');
 
     const payees = JSON.stringify([{ to, amount_sompi: amount, memo }]);
-    const options = JSON.stringify({ partial, fee, recoverable: !wallet.privateSends, one_of: oneOf });
+    const options = JSON.stringify({ partial, fee, recoverable: !wallet.privateSends, one_of: oneOf, taken: this.#takenByOthers(token, wallet) });
     const draft = JSON.parse(wallet.follower.engine.draft_payment(payees, options)) as DraftedPayment;
 
     // An order prepared anew replaces what was prepared for it: only one of the two may ever be sent.
-    for (const [session, { request: other, until }] of wallet.prepared) {
-      if (until < Date.now() || (request !== undefined && other === request)) wallet.prepared.delete(session);
+    for (const [session, { request: other, at }] of wallet.prepared) {
+      if (at + PREPARED_LIVES_MS < Date.now() || (request !== undefined && other === request)) wallet.prepared.delete(session);
     }
     const session = randomBytes(16).toString('hex');
-    wallet.prepared.set(session, { draft, request, until: Date.now() + PREPARED_LIVES_MS });
+    wallet.prepared.set(session, { draft, request, at: Date.now() });
     return bundleOf(session, draft);
+  }
+
+  /** Notes that other devices with this wallet are about to spend. */
+  #takenByOthers(token: string, { fvk }: Stored): string[] {
+    const others = [...this.#open].filter(([other]) => other !== token && this.#stored.get(other)?.fvk === fvk);
+    const prepared = others.flatMap(([, open]) => [...open.prepared.values()]).filter(({ at }) => at + NOTES_KEPT_MS > Date.now());
+    return prepared.flatMap(({ draft }) => draft.positions);
   }
 
   /** Only as long as the node has the payment: an order that never reached it, or expired, can be made again. */

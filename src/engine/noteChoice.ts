@@ -12,6 +12,8 @@ export interface Wish<Note> {
   partial?: boolean;
   /** At least one of these is spent: an earlier payment spends them too, and only one of the two may go out. */
   oneOf?: readonly Note[];
+  /** Another device with this wallet is about to spend these, and only one payment can. */
+  taken?: readonly Note[];
 }
 
 export interface Choice<Note> {
@@ -20,7 +22,22 @@ export interface Choice<Note> {
   fee: bigint;
 }
 
+/** Leaves notes that are taken alone. Fails where that would cost more than to wait for a moment. */
 export function chooseNotes<Note extends { value: bigint }>(spendable: readonly Note[], wish: Wish<Note>): Choice<Note> {
+  const { taken = [], merge } = wish;
+  const isFree = (note: Note) => !taken.includes(note);
+  const best = chooseFrom(spendable, wish);
+  if (best.notes.every(isFree)) return best;
+  try {
+    const other = chooseFrom(spendable.filter(isFree), wish);
+    if (other.notes.every(isFree) && other.fee <= best.fee && (merge || other.amount === best.amount)) return other;
+  } catch {
+    // The others do not suffice.
+  }
+  throw new Error('The wallet service is still preparing other payments with these coins.');
+}
+
+function chooseFrom<Note extends { value: bigint }>(spendable: readonly Note[], wish: Wish<Note>): Choice<Note> {
   const notes = smallestFirst(spendable);
   /** The largest of those, one of which must be spent. */
   const first = smallestFirst(wish.oneOf ?? []).at(-1);

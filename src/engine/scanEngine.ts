@@ -59,6 +59,8 @@ interface DraftOptions extends PaymentOptions {
   fee?: string | number;
   /** Positions of notes: it spends one of them, where it can. */
   one_of?: string[];
+  /** The same: another device is about to spend them. */
+  taken?: string[];
 }
 
 /** A page doesn't follow the last block taken in: that one is no longer on the chain. */
@@ -357,7 +359,7 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
 
     #draft(
       payees: readonly EnginePayee[],
-      { consolidate, recoverable = true, partial, fee = 0, one_of: oneOf = [] }: DraftOptions,
+      { consolidate, recoverable = true, partial, fee = 0, one_of: oneOf = [], taken = [] }: DraftOptions,
     ): DraftedPayment {
       const self = addressOf(this.#view.self, network);
       const merge = consolidate === true || payees.every(({ to }) => isSelf(to, this.#view));
@@ -366,7 +368,8 @@ export function engineModule({ networkKey, network = 'mainnet', exchange = excha
       const asked = payees.reduce((total, payee) => total + BigInt(payee.amount_sompi), 0n);
       const wish = { merge, fee: BigInt(fee), ...(!consolidate && { amount: asked }), ...(partial && { partial }) };
       const spendable = this.#spendable();
-      const chosen = chooseNotes(spendable, { ...wish, oneOf: spendable.filter(({ position }) => oneOf.includes(position)) });
+      const among = (positions: readonly string[]) => spendable.filter(({ position }) => positions.includes(position));
+      const chosen = chooseNotes(spendable, { ...wish, oneOf: among(oneOf), taken: among(taken) });
       const paid: Payee[] = consolidate
         ? [{ to: self, amount_sompi: String(chosen.amount), memo: '' }]
         : payees.map(({ to, amount_sompi, memo = '' }) => ({ to, amount_sompi, memo }));
