@@ -1,5 +1,5 @@
 // Which notes a payment spends, and what it costs. The error texts are the wallet service's: the app knows them.
-import { feeForInputs, MAX_INPUTS_PER_TX, MIN_FEE_SOMPI } from '../ledger/fees';
+import { feeForInputs, MAX_INPUTS_PER_TX, MAX_SEND_PARTS, MIN_FEE_SOMPI } from '../ledger/fees';
 
 export interface Wish<Note> {
   /** What all payees get together; left out, everything is merged that one payment can hold. */
@@ -89,11 +89,8 @@ function chooseFrom<Note extends { value: bigint }>(spendable: readonly Note[], 
 
   /** What a series of payments can bring across, when each spends the largest notes that are left. */
   function roomInParts(largestFirst: readonly Note[]): bigint {
-    let sum = 0n;
-    for (let from = 0; from < largestFirst.length; from += MAX_INPUTS_PER_TX) {
-      sum += larger(room(largestFirst.slice(from, from + MAX_INPUTS_PER_TX)), 0n);
-    }
-    return sum;
+    const parts = Array.from({ length: MAX_SEND_PARTS }, (_, part) => part * MAX_INPUTS_PER_TX);
+    return parts.reduce((sum, from) => sum + larger(room(largestFirst.slice(from, from + MAX_INPUTS_PER_TX)), 0n), 0n);
   }
 
   function tooLittle(from: readonly Note[], amount: bigint): Error {

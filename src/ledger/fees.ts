@@ -2,6 +2,8 @@
 
 /** Most notes that one payment spends. */
 export const MAX_INPUTS_PER_TX = 38;
+/** Most transactions in which one payment goes out. */
+export const MAX_SEND_PARTS = 24;
 /** Most people that one payment pays. */
 export const MAX_PAYEES_PER_TX = 254;
 export const MIN_FEE_SOMPI = 3_000_000;

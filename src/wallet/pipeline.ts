@@ -9,6 +9,7 @@ import '../i18n/en/app-send';
 import '../i18n/en/start';
 import { t } from '../i18n/translate';
 import { sompiText, toCoins } from '../ledger/amounts';
+import { MAX_SEND_PARTS } from '../ledger/fees';
 import type { Network } from '../ledger/keys';
 import { ageMs, clock } from '../platform/clock';
 import { logError, logEvent, startSpan } from '../platform/eventLog';
@@ -88,7 +89,6 @@ export interface AheadPrepare {
   retry: boolean;
 }
 
-export const MAX_SEND_PARTS = 24;
 export const AHEAD_REUSE_MS = 240_000;
 
 interface SendOptions {
@@ -334,7 +334,7 @@ class Sending {
   /** What the caller gets for a failure. */
   explain(error: unknown): unknown {
     if (this.parts.length > 0) return new PartialSendError(messageOf(error), [...this.parts], error);
-    if (this.#payment.multi || reasonOf(error) !== 'tooLarge') return error;
+    if (reasonOf(error) !== 'tooLarge') return error;
     return new FragmentedWalletError(t('noncustodial.nothingSent'), { cause: error });
   }
 
