@@ -58,6 +58,7 @@ test('two devices that pay from one wallet at the same time spend different note
   const laptop = await newWallet();
   const phone = await new TestWallet(`${browser}/daemon`, laptop.phrase).open();
   await laptop.pay(shop, 59n * VESH); // leaves two notes of 20
+  await laptop.prepare(shop, 25n * VESH); // given up for the next one
   const [first, second] = [await laptop.prepare(shop, VESH), await phone.prepare(shop, VESH)];
   await expect(phone.prepare(shop, 25n * VESH)).rejects.toThrow('still preparing other payments');
   await laptop.submit(first.session, laptop.sign(first, shop));

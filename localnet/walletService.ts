@@ -217,11 +217,11 @@ export class WalletService {
     return bundleOf(session, draft);
   }
 
-  /** Notes that other devices with this wallet are about to spend. */
+  /** Notes that other devices with this wallet are about to spend: what each prepared last. The rest it has sent or given up. */
   #takenByOthers(token: string, { fvk }: Stored): string[] {
     const others = [...this.#open].filter(([other]) => other !== token && this.#stored.get(other)?.fvk === fvk);
-    const prepared = others.flatMap(([, open]) => [...open.prepared.values()]).filter(({ at }) => at + NOTES_KEPT_MS > Date.now());
-    return prepared.flatMap(({ draft }) => draft.positions);
+    const newest = others.flatMap(([, { prepared }]) => [...prepared.values()].slice(-1));
+    return newest.flatMap(({ draft, at }) => (at + NOTES_KEPT_MS > Date.now() ? draft.positions : []));
   }
 
   /** Only as long as the node has the payment: an order that never reached it, or expired, can be made again. */
