@@ -120,6 +120,14 @@ test.for([
   }
 });
 
+test('a merge waits while another device holds the notes for a payment; one that nobody asked for is left out', async () => {
+  const busy = { route: '/prepare', status: 409, body: { error: 'The wallet service is still preparing other payments with these coins.' } };
+  await control('trouble', busy);
+  await expect(consolidate({}, { leaveHalf: true })).rejects.toThrow('still preparing other payments');
+  await control('trouble', busy);
+  expect(await consolidate({})).toMatchObject({ inputs: 5 });
+});
+
 test('a merge that nobody asked for leaves half of the money to pay with', async () => {
   await control('pay', { to: ann.address, amounts: Array<string>(45).fill(String(20n * VESH)) });
   await control('blocks', { count: 20 });

@@ -186,6 +186,8 @@ class Consolidation {
     const whole = await withWarmingWaits(() => this.#order(this.#spendableSompi), () => this.#options.service.status(), {
       onWarming: () => this.#tell('warming'),
       onWarmDone: () => this.#tell('proving'),
+      // Another device may be about to pay. What nobody asked for would only keep the user of this one waiting, too.
+      ...(!this.#options.leaveHalf && { onWait: () => {} }),
     });
     const suitable = spentNotes(whole);
     if (suitable.length < MAX_INPUTS_PER_TX) {
