@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { happen, renderPage } from '../../../tools/renderPage';
 import { TestStorage } from '../../custody/testStorage';
 import { clock } from '../../platform/clock';
-import { listContacts, removeContact, upsertContact } from '../../stores/contacts';
+import { listContacts, removeContact, updateContact, upsertContact } from '../../stores/contacts';
 import { ToastProvider } from '../../ui/Toasts';
 import { ContactPicker } from './ContactPicker';
 import { ContactsCard } from './ContactsCard';
@@ -113,6 +113,17 @@ test('what was left alone in a form stays as another tab has it, and a contact r
   await happen(() => removeContact(id));
   await press('Save');
   expect(listContacts()).toMatchObject([{ name: 'Marta K.', note: 'Market, on Fridays' }]);
+});
+
+test('of two contacts with one address, the one that is edited changes', async () => {
+  const { id } = upsertContact('Marta', BEN);
+  upsertContact('Work', MARTA);
+  updateContact(id, { address: MARTA });
+  await renderPage(<ContactsCard />);
+  await press('Edit: Work');
+  await type('Name', 'Office');
+  await press('Save');
+  expect(listContacts().map(({ name }) => name)).toEqual(['Marta', 'Office']);
 });
 
 test('where storage is full, nobody is told that a contact was saved', async () => {
