@@ -264,6 +264,11 @@ test('a mistyped phrase is never stored', async () => {
   expect(storing.mock.calls.filter(([, text]) => text.includes('oops'))).toEqual([]);
 });
 
+test('one that an earlier version has stored keeps no new wallet from being made', async () => {
+  await storeDeviceSeed(`${newPhrase()} oops`, ensureWalletToken());
+  expect(await createWalletHere('mainnet')).toMatchObject({ phrase: getDeviceMnemonic() });
+});
+
 test('wherever the page ends while a phrase is brought back, the next start has a wallet that can be removed, or no key', async () => {
   const storage = new TestStorage();
   vi.stubGlobal('localStorage', storage);

@@ -17,9 +17,9 @@ import {
 } from '../custody/accounts';
 import { clearBackupPending, getBackupPending, pendingBackups, setBackupPending } from '../custody/backupPending';
 import { setBirthday, tokenBirthday } from '../custody/birthdays';
-import { forgetDeviceSeed, getDeviceSeed, isMnemonicSeed, searchDevice, storeDeviceSeed } from '../custody/deviceSeeds';
+import { forgetDeviceSeed, getDeviceSeed, isMnemonicSeed, parkStraySeed, searchDevice, storeDeviceSeed } from '../custody/deviceSeeds';
 import { belongsTo, isSame, MNEMONIC, putKey } from '../custody/keyStorage';
-import { accountSeedHex, addressFromSeed, fvkHex, newWalletMnemonic } from '../custody/signer';
+import { accountSeedHex, addressFromSeed, fvkHex, isValidMnemonic, newWalletMnemonic } from '../custody/signer';
 import { AppLocked, appLockShut, changeKeys, changeKeysUnlessLocked, hasUnreadKeys, readKeys } from '../custody/vault';
 import '../i18n/en/start';
 import { t } from '../i18n/translate';
@@ -132,6 +132,10 @@ async function mendImport(): Promise<void> {
   const half = halfBrought(); // the lock may have shut, or another wallet been chosen
   if (!half) return;
   const { token, seed } = half;
+  if (isMnemonicSeed(seed) && !(await isValidMnemonic(seed))) {
+    await parkStraySeed(token, seed); // mistyped, and kept by an earlier version: no new wallet could be made
+    return;
+  }
   const network = statusNetwork(status);
   const address = await addressFromSeed(seed, network);
   upsertWallet(token, address); // from here on it is told to the service until that takes it
