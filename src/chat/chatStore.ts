@@ -137,16 +137,9 @@ const ofRoom = (room: string) => IDBKeyRange.bound([room], [room, []]);
 
 /** The newest ones, the oldest of them first. */
 export async function loadRoomEvents(room: string, limit = 200): Promise<readonly ChatEvent[]> {
-  const events: ChatEvent[] = [];
-  await transact<void>('readonly', [CHAT_NOTES_STORE], (transaction) => {
-    const walk = transaction.objectStore(CHAT_NOTES_STORE).index('room_time').openCursor(ofRoom(room), 'prev');
-    walk.onsuccess = () => {
-      if (!walk.result || events.length >= limit) return;
-      events.push((walk.result.value as RoomEventRecord).event);
-      walk.result.continue();
-    };
-  });
-  return events.reverse();
+  const ask = (store: IDBObjectStore): IDBRequest<RoomEventRecord[]> => store.index('room_time').getAll(ofRoom(room));
+  const records = (await chatDbRequest(CHAT_NOTES_STORE, 'readonly', ask)) ?? [];
+  return records.slice(-limit).map(({ event }) => event);
 }
 
 /** One that the relay hands out again may have been given another date here. */

@@ -169,6 +169,11 @@ export class ChatClient {
     void this.#subscribeRoom();
   }
 
+  /** Kept by this device since they were checked: the relay sends many of them again. */
+  trust(notes: readonly ChatEvent[]): void {
+    for (const note of notes) this.#remember(JSON.stringify(note));
+  }
+
   /** Notes of that time and before. */
   requestOlder(until: number, limit = 100): void {
     if (until > 0) this.#request('older', { kinds: [KIND_NOTE], '#t': [this.#room], until, limit });
@@ -318,11 +323,15 @@ export class ChatClient {
     if (this.#verified.has(text)) return true;
     try {
       const isSigned = await (await this.#engine)!.verify_chat_event(text);
-      if (isSigned && this.#verified.size < MOST_REMEMBERED) this.#verified.add(text);
+      if (isSigned) this.#remember(text);
       return isSigned;
     } catch {
       return false; // nothing can be checked; the screen says that the module is missing
     }
+  }
+
+  #remember(text: string): void {
+    if (this.#verified.size < MOST_REMEMBERED) this.#verified.add(text);
   }
 
   #settle(id: string, outcome: AckOutcome): void {

@@ -93,6 +93,17 @@ test('a room: notes, names, reactions, and what was missed', async () => {
   expect(session.people.personOf(stranger.pubkey).name).toBe('Ben'); // before anybody is asked
 });
 
+test('notes that this device has kept are not checked again when the relay sends them again', async () => {
+  await stranger.post('Kept');
+  await vi.waitFor(async () => expect(await loadRoomEvents(session.room)).toHaveLength(1));
+  session.close();
+  const check = vi.spyOn(keyModule, 'verify_chat_event');
+  await open();
+  await vi.waitFor(() => expect(session.isCaughtUp).toBe(true));
+  expect(check.mock.calls.filter(([json]) => json.includes('Kept'))).toEqual([]);
+  check.mockRestore();
+});
+
 test('direct messages, read by both clients', async () => {
   await stranger.whisper('Psst');
   await vi.waitFor(() => expect(session.conversation(stranger.pubkey)).toMatchObject([{ content: 'Psst' }]));

@@ -10,6 +10,7 @@ import {
   beginUse,
   countRoomEvents,
   loadRoomEvents,
+  MAX_ROOM_EVENTS,
   oldestRoomEventTime,
   resumePoint,
   roomKey,
@@ -43,6 +44,7 @@ export type Reactions = ReadonlyMap<string, ReadonlySet<string>>;
 
 /** For so long after the relay was asked for older notes, the next question waits. */
 const OLDER_PAUSE_MS = 5_000;
+const NEWEST_AT_FIRST = 200;
 const EARLIER_AT_ONCE = 80;
 
 export class ChatSession {
@@ -360,10 +362,11 @@ export class ChatSession {
 
   async #loadRoom(): Promise<void> {
     const { room } = this;
-    const stored = await loadRoomEvents(room);
+    const kept = await loadRoomEvents(room, MAX_ROOM_EVENTS);
     if (this.#closed || room !== this.room) return;
+    this.#client.trust(kept);
     const unsent = [...unsentNotes.values()].filter(({ post }) => post.room === room).map(({ event }) => event);
-    this.#add([...stored, ...unsent]);
+    this.#add([...kept.slice(-NEWEST_AT_FIRST), ...unsent]);
     this.#client.setRoom(room);
     this.peek(this.#chipRooms);
   }
