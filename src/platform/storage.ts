@@ -43,6 +43,13 @@ export function setStored(key: string, value: string): void {
   announce(key);
 }
 
+/** For what the user believes to be saved: fails where storage refuses it, and the older text stays. */
+export function mustStore(key: string, value: string): void {
+  localStorage.setItem(key, value);
+  refused.delete(key);
+  announce(key);
+}
+
 /** Storage has refused the newest value. Where it holds an older one, that is what is read. */
 export const isRefused = (key: string): boolean => refused.has(key);
 

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react';
 import { walletKey } from '../connection/walletTokens';
 import '../i18n/en/app-send';
 import { t } from '../i18n/translate';
-import { getStored, removeStored } from '../platform/storage';
+import { getStored, mustStore, removeStored } from '../platform/storage';
 import { fieldsOf, storedValue } from '../platform/storedValue';
 
 /** By txid in small letters. */
@@ -16,7 +16,7 @@ export const TX_LABEL_MAX = 160;
 const OLD_KEY = 'vesh_tx_labels_v1';
 const labelsKey = () => walletKey('vesh_tx_labels_v1_');
 
-const labels = storedValue<TxLabels>({ key: labelsKey, read: readLabels, write: toText });
+const labels = storedValue<TxLabels>({ key: labelsKey, read: readLabels });
 const oldLabels = storedValue<TxLabels | undefined>({
   key: OLD_KEY,
   read: (stored) => (stored === undefined ? undefined : readLabels(stored)),
@@ -36,7 +36,7 @@ export function loadTxLabels(): TxLabels {
   const old = oldLabels.get();
   if (!old || getStored(labelsKey()) !== undefined) return labels.get();
   try {
-    localStorage.setItem(labelsKey(), toText(old));
+    localStorage.setItem(labelsKey(), toText(old)); // unannounced: screens ask while they are drawn
   } catch {
     return old; // no room to move them, so they are read where they lie
   }
@@ -64,10 +64,8 @@ export function setTxLabel(txid: string, text: string): void {
   if (label) next.set(txid.toLowerCase(), label);
   else next.delete(txid.toLowerCase());
   try {
-    // The store itself would keep what is refused until the page is left, and the user would believe it saved.
-    localStorage.setItem(labelsKey(), toText(next));
+    mustStore(labelsKey(), toText(next));
   } catch (cause) {
     throw new Error(t('txlabels.saveFailed'), { cause });
   }
-  labels.set(next);
 }
