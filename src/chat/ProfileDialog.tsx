@@ -60,7 +60,6 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
         <TextField
           label={t('chat.nameLabel')}
           placeholder={t('chat.namePlaceholder')}
-          autoComplete="off"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- the post waits for it
           autoFocus={onSkip !== undefined}
           maxLength={NAME_MAX}

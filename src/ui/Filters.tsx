@@ -25,6 +25,7 @@ export function SearchField({ label, placeholder = label, takesFocus, value, onC
       <input
         aria-label={label}
         placeholder={placeholder}
+        autoComplete="off"
         // oxlint-disable-next-line jsx-a11y/no-autofocus -- only where it is asked for
         autoFocus={takesFocus}
         value={value}

@@ -27,7 +27,6 @@ export function RestoreFromBackup({ onDone, onCancel }: { onDone: () => void; on
     else void run(() => restoreDesktopBackup(path.trim(), filePassphrase, passphrase).then(onDone));
   }
 
-  const secret = { type: 'password', autoComplete: 'off' };
   return (
     <Gate>
       <LanguageButton compact />
@@ -45,21 +44,21 @@ export function RestoreFromBackup({ onDone, onCancel }: { onDone: () => void; on
           onChange={setPath}
         />
         <TextField
-          {...secret}
+          type="password"
           label={t('restoreFromBackup.filePassLabel')}
           placeholder={t('restoreFromBackup.filePassPlaceholder')}
           value={filePassphrase}
           onChange={setFilePassphrase}
         />
         <TextField
-          {...secret}
+          type="password"
           label={t('restoreFromBackup.devicePassLabel')}
           placeholder={t('restoreFromBackup.atLeast8')}
           value={passphrase}
           onChange={setPassphrase}
         />
         <TextField
-          {...secret}
+          type="password"
           label={t('restoreFromBackup.confirmLabel')}
           placeholder={t('restoreFromBackup.typeAgain')}
           value={again}

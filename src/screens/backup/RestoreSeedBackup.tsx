@@ -95,7 +95,6 @@ export function RestoreSeedBackup({ onBack }: { onBack: () => void }) {
         label={t('restoreSeedBackup.passLabel')}
         placeholder={t('restoreSeedBackup.passPlaceholder')}
         type="password"
-        autoComplete="off"
         value={passphrase}
         onChange={setPassphrase}
         error={error}

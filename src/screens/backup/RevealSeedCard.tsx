@@ -83,8 +83,7 @@ function Gate({ busy, error, onReveal, onCancel }: GateProps) {
       {isLocked ? (
         <TextField
           label={t(isPin ? 'revealSeedCard.enterPin' : 'revealSeedCard.enterPassphrase')}
-          type="password"
-          autoComplete="off"
+          unsaved
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was asked for by the button before
           autoFocus
           pin={isPin}

@@ -61,7 +61,6 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
         <TextField
           label={t(`${texts}.name`)}
           placeholder={placeholders?.name}
-          autoComplete="off"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever comes here wants to type it
           autoFocus
           value={name}
@@ -70,7 +69,6 @@ export function ContactForm({ title, texts, start, placeholders, onSave, onClose
         <TextField
           label={t(`${texts}.note`)}
           placeholder={placeholders?.note}
-          autoComplete="off"
           value={note}
           onChange={setNote}
         />

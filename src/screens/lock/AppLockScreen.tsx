@@ -123,8 +123,7 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
         <TextField
           label={t(isPin ? 'appLockScreen.pin' : 'appLockScreen.passphrase')}
           placeholder={t(isPin ? 'appLockScreen.yourPin' : 'appLockScreen.yourPassphrase')}
-          type="password"
-          autoComplete="off"
+          unsaved
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- there is nothing else to do here
           autoFocus
           ref={field}

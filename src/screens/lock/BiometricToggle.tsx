@@ -65,8 +65,7 @@ function LinkForm({ isPin, onDone, onCancel }: { isPin: boolean; onDone: () => v
       <p className="note">{t(isPin ? 'biometricToggle.linkIntroPin' : 'biometricToggle.linkIntroPassphrase')}</p>
       <TextField
         label={t(isPin ? 'biometricToggle.currentPin' : 'biometricToggle.currentPassphrase')}
-        type="password"
-        autoComplete="off"
+        unsaved
         pin={isPin}
         disabled={busy}
         value={secret}

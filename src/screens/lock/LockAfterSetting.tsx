@@ -25,7 +25,6 @@ export function LockAfterSetting() {
       <TextField
         label={t('appLockSetting.lockAfterLabel')}
         inputMode="numeric"
-        autoComplete="off"
         placeholder={String(APP_LOCK_DEFAULT_AFTER_S)}
         value={text}
         onChange={(next) => {

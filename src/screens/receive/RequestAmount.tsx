@@ -36,7 +36,6 @@ export function RequestAmount({ request, onChange, link, onCopy }: RequestAmount
       <TextField
         label={t('requestAmount.memoLabel')}
         placeholder={t('requestAmount.memoPlaceholder')}
-        autoComplete="off"
         value={request.memo}
         onChange={(typed) => onChange({ ...request, memo: truncateUtf8(typed, MEMO_MAX_BYTES) })}
         hint={<Hint>{t('requestAmount.hint')}</Hint>}

@@ -60,7 +60,6 @@ export function SendFormFields({ form, view, status, takesFocus, onChange }: Sen
         <TextField
           label={t('send.memoLabel')}
           placeholder={t('send.memoPlaceholder')}
-          autoComplete="off"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was just asked for
           autoFocus={addsMemo}
           data-diag-private
@@ -249,7 +248,6 @@ function Fee({ fee, noteCount, onChange }: { fee: string; noteCount: number | un
           label={t('send.networkFee')}
           placeholder={t('send.feePlaceholder', { min: sompiText(automatic.from), max: sompiText(automatic.upTo) })}
           inputMode="decimal"
-          autoComplete="off"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- it was just opened
           autoFocus
           value={fee}

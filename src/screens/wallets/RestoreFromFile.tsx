@@ -125,7 +125,6 @@ export function RestoreFromFile({ status, onBack, onImported }: RestoreFromFileP
           label={t('onboard.passphraseLabel')}
           placeholder={t('onboard.passphrasePlaceholder')}
           type="password"
-          autoComplete="off"
           value={passphrase}
           onChange={setPassphrase}
         />

@@ -48,7 +48,6 @@ export function StartHeight({ start, onChange, label, placeholder, hint }: Start
       label={label}
       placeholder={placeholder}
       inputMode="numeric"
-      autoComplete="off"
       value={start.height}
       onChange={(height) => onChange({ ...start, height: height.replace(/\D/g, '') })}
       hint={hint && <Hint>{hint}</Hint>}
