@@ -3,7 +3,7 @@ import { networkOfAddress } from '../custody/deviceSeeds';
 import '../i18n/en/chat';
 import '../i18n/en/start';
 import { useT } from '../i18n/translate';
-import { isVeshAddress, sanitizeText } from '../stores/paymentText';
+import { isVeshAddress, sanitizeText, tidyAddress } from '../stores/paymentText';
 import { useIsAddress } from '../stores/useIsAddress';
 import { Button } from '../ui/Button';
 import { Hint, TextArea, TextField } from '../ui/Field';
@@ -87,7 +87,7 @@ export function ProfileDialog({ profile, myAddress, onSave, onSkip, onClose }: P
           value={fields.vesh}
           hint={<Hint>{t('chat.tipAddrWhy')}</Hint>}
           error={address === mistyped && t('serverError.badRecipient')}
-          onChange={change('vesh')}
+          onChange={(typed) => change('vesh')(tidyAddress(typed))}
         />
         <p className="helpers">
           {myAddress && myAddress !== address && (

@@ -25,6 +25,11 @@ test('lines keep the number that they have in the text', () => {
   expect(parseBatchLines('vesh:a, 1\r\n\n ,\nvesh:b, 2').map(({ line }) => line)).toEqual([1, 4]);
 });
 
+test('an address that a mail has broken into two lines is whole again', () => {
+  const lines = parseBatchLines('vesh:a\nvesh:b\r\nc, 2, see:x\r\ny, 1\nvesh:d, 3').map(({ line, to }) => [line, to]);
+  expect(lines).toEqual([[1, 'vesh:a'], [2, 'vesh:bc'], [4, 'y'], [5, 'vesh:d']]);
+});
+
 test.for([
   { to: 'vesh:a', amountSompi: VESH, memo: '5, and more' },
   { to: 'vesh:a', amountSompi: VESH, memo: '234.56' },

@@ -1,5 +1,6 @@
 // The list that pays many people, as text: one recipient a line, "address, amount, optional memo".
 import { parseSompi, sompiText } from '../ledger/amounts';
+import { tidyAddress } from './paymentText';
 
 export interface BatchLine {
   /** Its number in the text, from 1. */
@@ -12,9 +13,13 @@ export interface BatchLine {
   ambiguous: boolean;
 }
 
+/** A mail breaks an address that is too long for its lines: the rest, up to the comma, begins the next one. */
+const BROKEN_ADDRESS = /^(\w+:\w+)(\r?\n)(\w+ *,.*)$/gm;
+
 /** Lines with neither address nor amount are left out. */
 export function parseBatchLines(text: string): BatchLine[] {
   return text
+    .replace(BROKEN_ADDRESS, '$1$3$2') // all lines keep their number
     .split(/\r?\n/)
     .map((line, place) => readLine(line, place + 1))
     .filter(({ to, amountSompi }) => to !== '' || amountSompi !== undefined);
@@ -25,7 +30,7 @@ function readLine(text: string, line: number): BatchLine {
   const ambiguous = looksLikeDecimals(amount, memo[0]);
   return {
     line,
-    to: to.trim(),
+    to: tidyAddress(to).trim(),
     amountSompi: ambiguous ? undefined : parseSompi(amount),
     memo: memo.join(',').trim(),
     ambiguous,

@@ -6,6 +6,7 @@ import {
   parsePaymentUri,
   sanitizeText,
   shortAddress,
+  tidyAddress,
   truncateUtf8,
 } from './paymentText';
 
@@ -19,6 +20,18 @@ test.for([
   { text: `kaspa:${'b'.repeat(61)}`, vesh: false, kaspa: false },
 ])('$text is an address of Vesh: $vesh, of Kaspa: $kaspa', ({ text, vesh, kaspa }) => {
   expect([isVeshAddress(text), isKaspaAddress(text)]).toEqual([vesh, kaspa]);
+});
+
+test.for([
+  ADDRESS.toUpperCase(),
+  `${ADDRESS.slice(0, 40)}\r\n  ${ADDRESS.slice(40)}\n`,
+  `\uFEFF${ADDRESS.replace('vesh:', 'Vesh:\u00AD')}\u200B`,
+])('%j is an address', (text) => {
+  expect(tidyAddress(text)).toBe(ADDRESS);
+});
+
+test.for([ADDRESS.replace('z', 'b'), `to ${ADDRESS}`, 'Legal winner '])('%j stays as it is, or a key in the wrong field would not be known as one', (text) => {
+  expect(tidyAddress(text)).toBe(text);
 });
 
 test.for([

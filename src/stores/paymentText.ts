@@ -15,8 +15,17 @@ export function isKaspaAddress(text: string): boolean {
   return KASPA_ADDRESS.test(text.trim());
 }
 
+/**
+ * An address as it is paid, however it came: mails break it into lines, scanners give capitals, and marks that nobody sees
+ * come along. Any other text stays as it is.
+ */
+export function tidyAddress(text: string): string {
+  const address = text.replace(/[\s\p{Cf}]/gu, '').toLowerCase();
+  return isVeshAddress(address) || isKaspaAddress(address) ? address : text;
+}
+
 export interface PaymentUri {
-  /** As it was written; it may be none. */
+  /** It may be none. */
   address: string;
   /** Whole coins. */
   amount?: string;
@@ -30,7 +39,7 @@ export function parsePaymentUri(text: string): PaymentUri {
   const amount = asked.get('amount') ?? '';
   const [memo, label] = [sanitizeText(asked.get('memo') ?? ''), sanitizeText(asked.get('label') ?? '')];
   return {
-    address: address.trim(),
+    address: tidyAddress(address).trim(),
     ...(/^\d*\.?\d+$/.test(amount) && { amount }),
     ...(memo && { memo }),
     ...(label && { label }),

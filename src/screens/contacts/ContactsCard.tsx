@@ -4,7 +4,7 @@ import '../../i18n/en/app-send';
 import '../../i18n/en/app-settings';
 import { useT } from '../../i18n/translate';
 import { byName, type Contact, contactByAddress, initials, useContacts } from '../../stores/contacts';
-import { isVeshAddress, shortAddress } from '../../stores/paymentText';
+import { isVeshAddress, shortAddress, tidyAddress } from '../../stores/paymentText';
 import { useIsAddress } from '../../stores/useIsAddress';
 import { Button } from '../../ui/Button';
 import { TextField } from '../../ui/Field';
@@ -83,7 +83,7 @@ function AddContact({ onAddress }: { onAddress: (address: string) => void }) {
         autoFocus
         valid={isAddress}
         value={text}
-        onChange={setText}
+        onChange={(typed) => setText(tidyAddress(typed))}
         error={text.trim() && !isAddress && t('send.badAddress')}
       />
       <div className="sheet-keys">

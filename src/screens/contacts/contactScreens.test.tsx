@@ -34,10 +34,10 @@ const escape = () => happen(() => dispatchEvent(new KeyboardEvent('keydown', { k
 test('an address gets a name and a note, and loses them again', async () => {
   await renderPage(<ContactsCard />);
   await press('Add a contact');
-  await type('Address', MARTA.toUpperCase());
+  await type('Address', MARTA.replace('q', 'b'));
   expect(button('Next').disabled).toBe(true);
   expect(page()).toContain("doesn't look like");
-  await type('Address', ` ${MARTA} `);
+  await type('Address', ` ${MARTA.toUpperCase()} `);
   await press('Next');
   expect(dialog()!.textContent).toContain('New contact');
   await type('Name', ' \u200b');

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { verifyMessage } from '../../custody/signer';
 import '../../i18n/en/app-send';
 import { useT } from '../../i18n/translate';
+import { tidyAddress } from '../../stores/paymentText';
 import { Announced } from '../../ui/Announced';
 import { Button } from '../../ui/Button';
 import { ErrorText, TextArea, TextField } from '../../ui/Field';
@@ -39,7 +40,7 @@ export function VerifySignatureCard() {
         data-diag-private
         readOnly={busy}
         value={address}
-        onChange={(typed) => edit({ address: typed })}
+        onChange={(typed) => edit({ address: tidyAddress(typed) })}
       />
       <TextArea
         label={t('verify.message')}

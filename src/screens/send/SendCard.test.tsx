@@ -220,7 +220,7 @@ test('a form that was opened for somebody leaves the one from before as it is, u
 
 test('a payment link is read in the field, and an address with a wrong letter goes no further', async () => {
   await open();
-  await type('Recipient', `${ben.address}?amount=2.5`);
+  await type('Recipient', `${ben.address.toUpperCase().replace(':', ':\n')}?amount=2.5`); // out of a mail
   expect([field('Recipient').value, field('Amount').value]).toEqual([ben.address, '2.5']);
   await until(() => !button('Review payment').disabled && button('Save as contact') !== undefined);
   await type('Recipient', ben.address.replace(/.$/, (last) => (last === 'q' ? 'p' : 'q')));

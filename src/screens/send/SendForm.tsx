@@ -12,7 +12,7 @@ import { BALANCE_MASK, useHideBalances } from '../../stores/hideBalances';
 import { AmountField, understoodAmount } from '../../ui/AmountField';
 import { Button } from '../../ui/Button';
 import { readClipboardText } from '../../platform/clipboard';
-import { isVeshAddress, MEMO_MAX_BYTES, truncateUtf8 } from '../../stores/paymentText';
+import { isVeshAddress, MEMO_MAX_BYTES, tidyAddress, truncateUtf8 } from '../../stores/paymentText';
 import { Hint, TextArea, TextField } from '../../ui/Field';
 import { later } from '../../ui/later';
 import { LinkButton } from '../../ui/LinkButton';
@@ -122,8 +122,8 @@ function Recipient({ form: { to, payeeName }, view, takesFocus, onChange }: Send
   const close = () => setOpened(undefined);
   // Another address has another name.
   const changeAddress = (text: string) => {
-    const isLink = text.includes('?') && isVeshAddress(text.split('?')[0]!);
-    onChange(isLink ? readPaymentText(text) : { to: text, payeeName: undefined });
+    const read = readPaymentText(text);
+    onChange(text.includes('?') && isVeshAddress(read.to) ? read : { to: tidyAddress(text), payeeName: undefined });
   };
 
   async function paste(): Promise<void> {

@@ -23,7 +23,8 @@ const viewOf = (text: string, { fee = '', ...changes }: Partial<WalletStatus> & 
   batchView({ list: { text, orders: [] }, fee, status: { ...status, ...changes }, together: false, outflow: 0, hide: (amount) => amount });
 
 test('a list is reviewed when everybody on it can be paid', () => {
-  const view = viewOf(`${address}, 1.25\n\n${address}, 0.5, Rent`);
+  const view = viewOf(`${address}, 1.25\n\n${address.toUpperCase()} , 0.5, Rent`);
+  expect(view.lines.map(({ to }) => to)).toEqual([address, address]);
   expect(view).toMatchObject({ recipients: 2, total: 175_000_000n, fee: { from: 6_000_000n }, canReview: true });
   expect(viewOf('').canReview).toBe(false);
 });

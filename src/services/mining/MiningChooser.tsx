@@ -6,6 +6,7 @@ import '../../i18n/en/start';
 import { useT } from '../../i18n/translate';
 import type { ControlConfig, MiningNode } from '../../platform/desktopHostMessages';
 import { LOCAL_KASPA_NODE_ADDR, NODE_ADDR_PLACEHOLDER } from '../../platform/ports';
+import { tidyAddress } from '../../stores/paymentText';
 import { useIsAddress } from '../../stores/useIsAddress';
 import { Button } from '../../ui/Button';
 import { ErrorText, Hint, TextArea, TextField } from '../../ui/Field';
@@ -80,7 +81,7 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
           code
           disabled={busy}
           value={setup.payoutAddress}
-          onChange={(text) => onChange({ payoutAddress: text.trim() })}
+          onChange={(text) => onChange({ payoutAddress: tidyAddress(text).trim() })}
           error={isMistyped && t('serverError.badRecipient')}
         />
         {dual && (
@@ -91,7 +92,7 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
             code
             disabled={busy}
             value={setup.kaspaPayout}
-            onChange={(text) => onChange({ kaspaPayout: text.trim() })}
+            onChange={(text) => onChange({ kaspaPayout: tidyAddress(text).trim() })}
           />
         )}
       </Step>
