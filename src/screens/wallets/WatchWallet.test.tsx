@@ -14,8 +14,9 @@ test('whoever adds a wallet to watch one has no empty wallet in the list', async
   createWallet(); // "Add separate wallet"
   const { host } = await renderPage(<WatchWallet onBack={vi.fn<() => void>()} />);
   const field = host.querySelector('textarea')!;
+  const mailed = friend.fvk.replace(/.{76}/g, '$&\n');
   await happen(() => {
-    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(field, friend.fvk); // as if typed
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(field, mailed); // as if typed
     field.dispatchEvent(new Event('input', { bubbles: true }));
   });
   const reload = vi.fn<() => void>();

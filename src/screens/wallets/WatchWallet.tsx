@@ -23,8 +23,9 @@ const QrScanner = later(async () => (await import('../../ui/QrScanner')).QrScann
 
 /** A viewing key, and from where to scan, in a key or a link that somebody sent. */
 export function readViewKeyText(text: string): { key: string; birthday: number } | undefined {
-  const said = (name: string) => new RegExp(`${name}=([^&]*)`).exec(text)?.[1]?.trim();
-  const key = said('key') ?? text.trim();
+  const whole = text.replace(/[\s\p{Cf}]/gu, ''); // mails break long lines
+  const said = (name: string) => new RegExp(`${name}=([^&]*)`).exec(whole)?.[1];
+  const key = said('key') ?? whole;
   const birthday = Math.floor(Number(said('b')));
   return isViewKey(key) ? { key, birthday: birthday > 0 && Number.isFinite(birthday) ? birthday : 0 } : undefined;
 }
