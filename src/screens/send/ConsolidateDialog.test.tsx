@@ -80,7 +80,7 @@ test('a device without the key asks for the phrase, and takes no other', async (
   await press('Combine');
   await until('That seed belongs to a different wallet.');
   expect(getDeviceSeed()).toBe('');
-  await typePhrase(ann.phrase);
+  await typePhrase(ann.phrase.replaceAll(' ', ',\n'));
   await press('Combine');
   await until('Notes updated');
   expect(getDeviceSeed()).toBe(ann.phrase);

@@ -141,7 +141,7 @@ test('a wallet without its key is unlocked with its phrase', async () => {
   await until(() => page().includes('Enter your recovery phrase once'));
   const phrase = field('Recovery phrase · unlocks signing');
   expect(document.activeElement).toBe(phrase);
-  await type('Recovery phrase · unlocks signing', ann.phrase);
+  await type('Recovery phrase · unlocks signing', ann.phrase.replaceAll(' ', ',\n'));
   await press('Review payment');
   await press('Confirm & send');
   await until(() => loadLocalTxs().length > 0);
