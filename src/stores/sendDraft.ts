@@ -2,6 +2,7 @@
 import { isSeedText } from '../custody/deviceSeeds';
 import { sompiText } from '../ledger/amounts';
 import { ageMs, clock } from '../platform/clock';
+import { hidePhrases } from '../platform/hidePhrases';
 import { fieldsOf, storedValue } from '../platform/storedValue';
 import { isViewKey } from './links';
 import type { WantedPayment } from './unknownSubmits';
@@ -50,7 +51,7 @@ export function saveSendDraft(token: string | undefined, { to, amount, memo, fee
 }
 
 /** A key that went into the wrong field must not lie in storage. */
-const withoutKey = (text: string) => (isSeedText(text) || isViewKey(text) ? '' : text);
+const withoutKey = (text: string) => (isSeedText(text) || isViewKey(text) || hidePhrases(text) !== text ? '' : text);
 
 /** A payment as it would be typed, to the last digit. `rest`: what it still owes, in sompi. */
 export function draftOf({ to, amountSompi, feeSompi, memo = '' }: WantedPayment, rest = amountSompi): Required<SendDraft> {

@@ -96,6 +96,12 @@ describe('a payment being typed', () => {
     expect(localStorage).toHaveLength(0);
   });
 
+  test('leaves out a phrase that was pasted there, also as a list', () => {
+    const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'.split(' ');
+    saveSendDraft(A, { ...draft, memo: words.map((word, place) => `${place + 1}. ${word}`).join('\n') });
+    expect(loadSendDraft(A)).toEqual(draft);
+  });
+
   test.for(['{', 'null', `{"token":"${A}"}`, `{"token":5,"at":${Date.now()}}`])('stored as %s is none', (stored) => {
     localStorage.setItem('send_draft_v1', stored);
     expect(loadSendDraft(A)).toBeUndefined();
