@@ -1,5 +1,5 @@
 // Shows the recovery phrase again, behind the app lock where there is one.
-import { type FormEvent, useState } from 'react';
+import { type MouseEvent, useState } from 'react';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { getWalletAccount, hasDeviceMnemonic } from '../../custody/accounts';
 import { isMnemonicSeed, recoverySecretFor } from '../../custody/deviceSeeds';
@@ -73,13 +73,13 @@ function Gate({ busy, error, onReveal, onCancel }: GateProps) {
   const [typed, setTyped] = useState('');
   const isLocked = appLockEnabled();
   const isPin = appLockKind() === 'pin';
-  function submit(event: FormEvent): void {
+  function submit(event: MouseEvent): void {
     event.preventDefault();
     onReveal(typed);
     setTyped(''); // the next try would be typed behind it
   }
   return (
-    <form className="stack" onSubmit={submit}>
+    <form className="stack">
       {isLocked ? (
         <TextField
           label={t(isPin ? 'revealSeedCard.enterPin' : 'revealSeedCard.enterPassphrase')}
@@ -97,7 +97,7 @@ function Gate({ busy, error, onReveal, onCancel }: GateProps) {
           {error && <ErrorText>{error}</ErrorText>}
         </>
       )}
-      <Button type="submit" kind="primary" busy={busy} disabled={isLocked && !typed}>
+      <Button type="submit" kind="primary" busy={busy} disabled={isLocked && !typed} onClick={submit}>
         {t(isLocked ? 'revealSeedCard.reveal' : 'revealSeedCard.privateReveal')}
       </Button>
       <Button disabled={busy} onClick={onCancel}>

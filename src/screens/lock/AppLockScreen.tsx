@@ -1,5 +1,5 @@
 // Stands before the app while its lock is shut.
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import Fingerprint from 'lucide-react/icons/fingerprint-pattern';
 import { biometricAvailable, biometricUnlock, enableBiometricUnlock } from '../../custody/biometrics';
 import { biometricUnlockEnabled } from '../../custody/fingerprintLink';
@@ -101,7 +101,7 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
     }
     onUnlocked();
   }
-  function submit(event: FormEvent): void {
+  function submit(event: MouseEvent): void {
     event.preventDefault();
     void run(unlock);
   }
@@ -115,7 +115,7 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
           {!opened && !busy && t('appLockScreen.sealed')}
         </p>
       </Brand>
-      <form className="stack" onSubmit={submit}>
+      <form className="stack">
         <header className="stack stack-close">
           <h1 className="title">{t('appLockScreen.title')}</h1>
           <p className="note">{t('appLockScreen.intro', { secret })}</p>
@@ -135,7 +135,7 @@ function UnlockForm({ onUnlocked, onOffer }: { onUnlocked: () => void; onOffer: 
           }}
           error={error}
         />
-        <Button type="submit" kind="primary" busy={busy} disabled={!typed}>
+        <Button type="submit" kind="primary" busy={busy} disabled={!typed} onClick={submit}>
           {t(busy ? 'appLockScreen.unlocking' : 'appLockScreen.unlock')}
         </Button>
         {fingerprint === 'enabled' && (

@@ -73,6 +73,8 @@ test('full storage is said to be full, and the key stays as it was', async () =>
 });
 
 test('only its own secret turns the lock off', async () => {
+  const onSubmit = vi.fn<() => void>(); // Firefox would offer to keep the secret
+  document.body.addEventListener('submit', onSubmit, { once: true });
   await storeDeviceSeed(SEED);
   await turnOn('Passphrase', 'correct horse');
   await sees('the app asks for your passphrase');
@@ -86,6 +88,7 @@ test('only its own secret turns the lock off', async () => {
   await press('Turn off app lock');
   await sees('Set a PIN or passphrase');
   expect([appLockEnabled(), getDeviceSeed()]).toEqual([false, SEED]);
+  expect(onSubmit).not.toHaveBeenCalled();
 });
 
 /** A phone that recognises everybody. The app asks for its reader once. */

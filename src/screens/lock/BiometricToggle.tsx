@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useState } from 'react';
+import { type MouseEvent, useEffect, useState } from 'react';
 import { biometricAvailable, enableBiometricUnlock } from '../../custody/biometrics';
 import { biometricUnlockEnabled, disableBiometricUnlock } from '../../custody/fingerprintLink';
 import { appLockKind } from '../../custody/vault';
@@ -55,13 +55,13 @@ function LinkForm({ isPin, onDone, onCancel }: { isPin: boolean; onDone: () => v
     if (!linked) throw new Error(t(isPin ? 'biometricToggle.wrongPin' : 'biometricToggle.wrongPassphrase'));
     onDone();
   }
-  function submit(event: FormEvent): void {
+  function submit(event: MouseEvent): void {
     event.preventDefault();
     void run(link);
   }
 
   return (
-    <form className="stack" onSubmit={submit}>
+    <form className="stack">
       <p className="note">{t(isPin ? 'biometricToggle.linkIntroPin' : 'biometricToggle.linkIntroPassphrase')}</p>
       <TextField
         label={t(isPin ? 'biometricToggle.currentPin' : 'biometricToggle.currentPassphrase')}
@@ -72,7 +72,7 @@ function LinkForm({ isPin, onDone, onCancel }: { isPin: boolean; onDone: () => v
         onChange={setSecret}
         error={error}
       />
-      <Button type="submit" kind="primary" busy={busy} disabled={!secret}>
+      <Button type="submit" kind="primary" busy={busy} disabled={!secret} onClick={submit}>
         {t(busy ? 'biometricToggle.linking' : 'biometricToggle.enable')}
       </Button>
       <Button disabled={busy} onClick={onCancel}>

@@ -325,9 +325,10 @@ function Fields() {
         />
       </Spec>
       <Spec title="PIN" as="fields">
-        <TextField label="PIN" pin value="284107" onChange={nothing} />
+        <TextField label="PIN" unsaved pin value="284107" onChange={nothing} />
         <TextField
           label="PIN"
+          unsaved
           pin
           value="2841"
           onChange={nothing}
