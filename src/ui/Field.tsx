@@ -106,7 +106,7 @@ export function TextArea({ label, helpers, hint, error, onChange, code, valid, .
 }
 
 const PLAIN_TYPING = { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } as const;
-/** For passwords, browsers heed no "off", but they keep no codes for one time. Firefox knows none, and fills in no new password. */
+/** Browsers keep passwords in spite of "off", but no codes for one time. Firefox knows none, and fills in no new password. */
 const knownCode = Object.assign(document.createElement('input'), { autocomplete: 'one-time-code' }).autocomplete;
 const UNSAVED = { type: 'password', autoComplete: knownCode || 'new-password' };
 

@@ -85,10 +85,11 @@ test('only its own secret turns the lock off', async () => {
   await sees('That passphrase does not unlock this device.');
   expect(appLockEnabled()).toBe(true);
   await fill('correct horse');
+  const field = document.querySelector('input')!;
   await press('Turn off app lock');
   await sees('Set a PIN or passphrase');
   expect([appLockEnabled(), getDeviceSeed()]).toEqual([false, SEED]);
-  expect(onSubmit).not.toHaveBeenCalled();
+  expect([field.value, onSubmit.mock.calls.length]).toEqual(['', 0]);
 });
 
 /** A phone that recognises everybody. The app asks for its reader once. */

@@ -1,5 +1,6 @@
 // Turns the app lock on and off. While it is on, how it opens and when it shuts is set here too.
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { biometricAvailable, enableBiometricUnlock } from '../../custody/biometrics';
 import type { LockKind } from '../../custody/keyStorage';
 import { appLockEnabled, appLockKind, disableAppLock, enableAppLock, NothingToLock } from '../../custody/vault';
@@ -35,8 +36,8 @@ export function AppLockSetting() {
   if (changing) {
     const Form = changing === 'on' ? TurnOn : TurnOff;
     const done = () => {
+      flushSync(() => setTyped(NOTHING)); // Firefox also offers to keep what stands in fields that go away
       setChanging(undefined);
-      setTyped(NOTHING);
     };
     const type = (change: Partial<Typed>) => setTyped((before) => ({ ...before, ...change }));
     return <Form typed={typed} onType={type} onDone={done} onCancel={() => setChanging(undefined)} />;
