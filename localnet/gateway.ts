@@ -27,7 +27,7 @@ export function gatewayRoutes(node: Node): Routes {
       return new Reply(node.pageAfter(after, limit), 'application/octet-stream');
     },
 
-    'GET /mempool': () => node.mempool(),
+    'GET /mempool': () => new Reply(node.waitingText, 'application/json'),
 
     // Wallets show this text as it is.
     'POST /submit': ({ body }) => {

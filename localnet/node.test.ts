@@ -129,6 +129,7 @@ test('a payment sent again and again is booked once', async () => {
   expect(node.submit(bundle)).toBe(txid);
   node.mine();
   expect(node.placeOf(txid)).toMatchObject({ daa: node.tip - 1 });
+  expect(toHex(bundle).startsWith(toHex(node.payment(txid)!.bytes))).toBe(true);
   expect(node.mempool().filter((payment) => toHex(bundle).startsWith(payment))).toHaveLength(1);
 });
 
