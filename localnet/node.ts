@@ -14,6 +14,10 @@ export const MARGIN = 10;
 export const REWARD_SOMPI = 5_000_000_000n;
 const MOST_BLOCK_BYTES = 256_000;
 const MOST_PAGE_BYTES = 8_000_000;
+/** Every wallet reads all payments that wait: when there are so many, no more long ones are taken. */
+const MOST_WAITING_BYTES = 10_000_000;
+/** The bank's payments to newcomers are shorter, and so is whatever has one payee. */
+const LONG_PAYMENT_BYTES = 6_000;
 /** Payments of so many blocks are still told to those who ask what waits, so that none falls between two requests. */
 const RECENT_BLOCKS = 20;
 /** A miner's one-time key serves for so many blocks. */
@@ -103,6 +107,10 @@ export class Node {
 
     const { payment, spent } = verify(bundle, this.#secret);
     this.#check({ payment, spent }, Date.now());
+    const waitingBytes = [...this.#waiting.values()].reduce((sum, one) => sum + one.payment.bytes.length, 0);
+    if (payment.bytes.length > LONG_PAYMENT_BYTES && waitingBytes > MOST_WAITING_BYTES) {
+      throw new Error('rejected transaction: too many wait, try again in a few minutes');
+    }
     const offset = this.#log.append(concat(u8(PAYMENT), payment.bytes, ...spent.map((one) => fromHex(one))));
     const txid = toHex(paymentId(payment));
     this.#accept({ txid, payment, spent, offset });
