@@ -4,6 +4,8 @@ import { type Call, countOf, isForeign, objectOf, orRefuse, Refusal, type Routes
 import type { Node } from './node';
 import type { WalletService } from './walletService';
 
+const LONGEST_REQUEST_ID = 200;
+
 export function walletRoutes(service: WalletService, node: Node): Routes {
   return {
     'GET /health': () => ({ ok: true }),
@@ -19,6 +21,8 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
       const body = objectOf(call);
       const amount = textOf(body, 'amount_sompi');
       if (!/^0*[1-9]\d{0,18}$/.test(amount)) throw new Refusal(400, '"amount_sompi" must be a whole number above 0.');
+      const request = body.request_id === undefined ? undefined : textOf(body, 'request_id');
+      if (request && request.length > LONGEST_REQUEST_ID) throw new Refusal(400, '"request_id" is too long.'); // it is kept
       const order = {
         fvk: textOf(body, 'fvk_hex'),
         to: textOf(body, 'to'),
@@ -26,7 +30,7 @@ export function walletRoutes(service: WalletService, node: Node): Routes {
         fee: countOf(body, 'fee', 0),
         memo: body.memo === undefined ? '' : textOf(body, 'memo'),
         partial: body.allow_partial === true,
-        request: body.request_id === undefined ? undefined : textOf(body, 'request_id'),
+        request,
         oneOf: Array.isArray(body.one_of) ? body.one_of.map(String) : [],
       };
       return orRefuse(409, () => service.prepare(tokenOf(call), order));

@@ -64,6 +64,8 @@ export interface Order {
 }
 
 const PREPARED_LIVES_MS = 600_000;
+/** Of one wallet: each takes 9 kB of memory. */
+const MOST_PREPARED = 50;
 /** So long the notes of a prepared payment are kept for the device that asked for it. It may never come back. */
 const NOTES_KEPT_MS = 20_000;
 
@@ -226,7 +228,8 @@ export class WalletService {
 
     // An order prepared anew replaces what was prepared for it: only one of the two may ever be sent.
     for (const [session, { request: other, at }] of wallet.prepared) {
-      if (at + PREPARED_LIVES_MS < Date.now() || (request !== undefined && other === request)) wallet.prepared.delete(session);
+      const isOld = at + PREPARED_LIVES_MS < Date.now() || wallet.prepared.size >= MOST_PREPARED;
+      if (isOld || (request !== undefined && other === request)) wallet.prepared.delete(session);
     }
     const session = randomBytes(16).toString('hex');
     wallet.prepared.set(session, { draft, request, at: Date.now() });
