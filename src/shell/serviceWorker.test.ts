@@ -17,20 +17,7 @@ function openCache(name: string) {
   const files = kept.get(name) ?? new Map<string, Response>();
   kept.set(name, files);
   const put = async (asked: RequestInfo, answer: Response) => void files.set(pathOf(asked), answer);
-  const add = async (asked: RequestInfo) => {
-    const answer = await ask(asked);
-    if (!answer.ok) throw new TypeError('Request failed');
-    await put(asked, answer);
-  };
-  return { put, add, match: async (asked: RequestInfo) => find(files, asked) };
-}
-
-/** Node's own takes no address without a host. */
-class LocalRequest {
-  readonly url: string;
-  constructor(url: string) {
-    this.url = url;
-  }
+  return { put, match: async (asked: RequestInfo) => find(files, asked) };
 }
 
 beforeEach(() => {
@@ -39,7 +26,6 @@ beforeEach(() => {
   vi.stubGlobal('location', new URL('https://wallet.example/sw.js'));
   vi.stubGlobal('skipWaiting', async () => {});
   vi.stubGlobal('clients', { claim: async () => {} });
-  vi.stubGlobal('Request', LocalRequest);
   vi.stubGlobal('caches', {
     open: async (name: string) => openCache(name),
     keys: async () => [...kept.keys()],
