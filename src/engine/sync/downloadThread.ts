@@ -14,6 +14,7 @@ interface Waiting extends Hears {
 }
 
 const TELL_EVERY_MS = 200;
+const LATEST_START_MS = 10_000;
 
 /** What that thread does with its messages. */
 export function serveDownloads(say: (said: Said, moved: Transferable[]) => void) {
@@ -23,6 +24,7 @@ export function serveDownloads(say: (said: Said, moved: Transferable[]) => void)
       return;
     }
     const { id, url, reading } = asked;
+    say({ id, count: 0 }, []); // this thread has started
     let toldAt = clock.pageNow();
     const onBytes = (count: number) => {
       if (clock.pageNow() - toldAt < TELL_EVERY_MS) return;
@@ -42,8 +44,10 @@ export function serveDownloads(say: (said: Said, moved: Transferable[]) => void)
 export function downloadsOn(thread: Worker): Downloads {
   const waiting = new Map<number, Waiting>();
   let lastId = 0;
+  let isThere = false;
   let isBroken = false;
   thread.onmessage = ({ data: said }: MessageEvent<Said>) => {
+    isThere = true;
     const download = waiting.get(said.id);
     if ('count' in said) {
       download?.onBytes?.(said.count);
@@ -53,17 +57,22 @@ export function downloadsOn(thread: Worker): Downloads {
     if ('bytes' in said) download?.take(said.bytes);
     else download?.fail(new Error(said.error));
   };
-  thread.onerror = () => {
+  const doWithout = () => {
     isBroken = true;
+    thread.terminate();
     for (const { take, here } of waiting.values()) take(here());
     waiting.clear();
   };
+  thread.onerror = doWithout;
+  /** One that is made in the moment in which a new release takes over the page's files may never start, nor say so. */
+  const checkStart = () => clock.sleep(LATEST_START_MS).then(() => isThere || doWithout());
   return {
     download(url, reading, hears = {}) {
       const here = () => downloadsHere.download(url, reading, hears);
       if (isBroken) return here();
       return new Promise((take, fail) => {
         const id = (lastId += 1);
+        if (id === 1) void checkStart();
         waiting.set(id, { ...hears, take, fail, here });
         thread.postMessage({ id, url, reading } satisfies Asked);
       });
