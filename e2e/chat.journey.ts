@@ -195,7 +195,8 @@ test.for(['en', 'mirror'])('every screen, %s', async (language, { context, phone
   await phone.getByRole('tab', { name: says('Direct messages') }).click();
   found.dms = await faults(phone);
   await context.setOffline(true);
-  await phone.getByRole('tab').last().click();
+  await button(phone, says('All rooms')).click();
+  await phone.getByRole('button', { name: 'Deutsch' }).click(); // nobody has written there
   await button(phone, says('Try again')).waitFor();
   found.offline = await faults(phone);
   const all = ['room', 'menu', 'person', 'conversation', 'rooms', 'muted', 'profile', 'dms', 'offline'];
