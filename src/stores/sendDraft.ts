@@ -1,10 +1,8 @@
 // The payment being typed, so that it outlives a reload: one on the device, for a day, and only for its own wallet.
-import { isSeedText } from '../custody/deviceSeeds';
 import { sompiText } from '../ledger/amounts';
 import { ageMs, clock } from '../platform/clock';
-import { hidePhrases } from '../platform/hidePhrases';
 import { fieldsOf, storedValue } from '../platform/storedValue';
-import { isViewKey } from './links';
+import { isStrayKey } from './strayKeys';
 import type { WantedPayment } from './unknownSubmits';
 
 export const SEND_DRAFT_TTL_MS = 24 * 3_600_000;
@@ -50,8 +48,7 @@ export function saveSendDraft(token: string | undefined, { to, amount, memo, fee
   stored.set(isEmpty(draft) ? undefined : draft);
 }
 
-/** A key that went into the wrong field must not lie in storage. */
-const withoutKey = (text: string) => (isSeedText(text) || isViewKey(text) || hidePhrases(text) !== text ? '' : text);
+const withoutKey = (text: string) => (isStrayKey(text) ? '' : text);
 
 /** A payment as it would be typed, to the last digit. `rest`: what it still owes, in sompi. */
 export function draftOf({ to, amountSompi, feeSompi, memo = '' }: WantedPayment, rest = amountSompi): Required<SendDraft> {

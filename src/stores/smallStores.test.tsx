@@ -102,6 +102,12 @@ describe('a payment being typed', () => {
     expect(loadSendDraft(A)).toEqual(draft);
   });
 
+  test('keeps a note that is as long as a phrase', () => {
+    const memo = 'Terima kasih banyak atas makan malam kemarin, sampai jumpa lagi minggu depan bersama teman lain.';
+    saveSendDraft(A, { ...draft, memo });
+    expect(loadSendDraft(A)).toEqual({ ...draft, memo });
+  });
+
   test.for(['{', 'null', `{"token":"${A}"}`, `{"token":5,"at":${Date.now()}}`])('stored as %s is none', (stored) => {
     localStorage.setItem('send_draft_v1', stored);
     expect(loadSendDraft(A)).toBeUndefined();
