@@ -67,8 +67,8 @@ export function typedSeed(text: string): string {
 
 /** A photo of two columns is read line by line: words that are numbered from 1 on come in that order. */
 function wordsOf(text: string): string[] {
-  const found = [...text.matchAll(/(\p{Nd}*)[^\p{Nd}\p{L}]*(\p{L}+)/gu)];
-  const words = found.map(([, place = '', word = '']) => ({ place, word }));
+  const pieces = (text.match(/\p{Nd}+|\p{L}+/gu) ?? []).map((word, at, all) => ({ place: all[at - 1] ?? '', word }));
+  const words = pieces.filter(({ word }) => /\p{L}/u.test(word));
   const sorted = [...words].sort((one, other) => numbers.compare(one.place, other.place));
   const isNumbered = sorted.every(({ place }, before) => numbers.compare(place, String(before + 1)) === 0);
   return (isNumbered ? sorted : words).map(({ word }) => word);
