@@ -28,13 +28,14 @@ const sees = (text: string) =>
     expect(document.body.textContent).toContain(text);
   });
 
-async function typePin(pin: string): Promise<void> {
+async function typePin(pin: string, then = 'Reveal'): Promise<HTMLInputElement> {
   const field = document.querySelector('input')!;
   await happen(() => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, pin);
     field.dispatchEvent(new Event('input', { bubbles: true }));
   });
-  await press('Reveal');
+  await press(then);
+  return field;
 }
 
 test('only the PIN brings the phrase up, and it goes when the page is hidden', async () => {
@@ -45,6 +46,8 @@ test('only the PIN brings the phrase up, and it goes when the page is hidden', a
   await typePin('111111');
   await sees('Wrong PIN.');
   expect([words(), document.querySelector('input')!.value]).toEqual(['', '']);
+  expect((await typePin('284107', 'Cancel')).value).toBe(''); // Firefox would offer to keep it
+  await press('Reveal recovery seed…');
   await typePin('284107');
   await sees('Keep this private.');
   expect(words()).toBe(own.phrase);

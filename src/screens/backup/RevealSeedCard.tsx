@@ -1,5 +1,6 @@
 // Shows the recovery phrase again, behind the app lock where there is one.
 import { type MouseEvent, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { activeWalletToken } from '../../connection/walletTokens';
 import { getWalletAccount, hasDeviceMnemonic } from '../../custody/accounts';
 import { isMnemonicSeed, recoverySecretFor } from '../../custody/deviceSeeds';
@@ -78,6 +79,10 @@ function Gate({ busy, error, onReveal, onCancel }: GateProps) {
     onReveal(typed);
     setTyped(''); // the next try would be typed behind it
   }
+  function cancel(): void {
+    flushSync(() => setTyped('')); // Firefox offers to keep what stands in fields that go away
+    onCancel();
+  }
   return (
     <form className="stack">
       {isLocked ? (
@@ -100,7 +105,7 @@ function Gate({ busy, error, onReveal, onCancel }: GateProps) {
       <Button type="submit" kind="primary" busy={busy} disabled={isLocked && !typed} onClick={submit}>
         {t(isLocked ? 'revealSeedCard.reveal' : 'revealSeedCard.privateReveal')}
       </Button>
-      <Button disabled={busy} onClick={onCancel}>
+      <Button disabled={busy} onClick={cancel}>
         {t('revealSeedCard.cancel')}
       </Button>
     </form>

@@ -92,6 +92,17 @@ test('only its own secret turns the lock off', async () => {
   expect([field.value, onSubmit.mock.calls.length]).toEqual(['', 0]);
 });
 
+test('what was typed before a Cancel is there again, and no browser saw it go', async () => {
+  await open();
+  await press('Set a PIN or passphrase');
+  await fill('284107');
+  const field = document.querySelector('input')!;
+  await press('Cancel');
+  expect(field.value).toBe('');
+  await press('Set a PIN or passphrase');
+  expect(document.querySelector('input')!.value).toBe('284107');
+});
+
 /** A phone that recognises everybody. The app asks for its reader once. */
 const reader = {
   isAvailable: async () => ({ isAvailable: true }),

@@ -35,12 +35,13 @@ export function AppLockSetting() {
 
   if (changing) {
     const Form = changing === 'on' ? TurnOn : TurnOff;
-    const done = () => {
+    const close = (left: Typed) => {
       flushSync(() => setTyped(NOTHING)); // Firefox also offers to keep what stands in fields that go away
       setChanging(undefined);
+      setTyped(left);
     };
     const type = (change: Partial<Typed>) => setTyped((before) => ({ ...before, ...change }));
-    return <Form typed={typed} onType={type} onDone={done} onCancel={() => setChanging(undefined)} />;
+    return <Form typed={typed} onType={type} onDone={() => close(NOTHING)} onCancel={() => close(typed)} />;
   }
   if (!isOn) {
     return (
