@@ -39,7 +39,7 @@ const PHRASE = 'legal winner thank year wave sausage worth useful legal winner t
 
 test.for([
   'ab'.repeat(32),
-  PHRASE.join(' '),
+  `My phrase: ${PHRASE.join(' ')}`,
   PHRASE.join('\n'),
   PHRASE.map((word, place) => `${place + 1}. ${word}`).join('\n'),
 ])('a key that was pasted there is not stored: %j', async (key) => {
