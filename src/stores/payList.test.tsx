@@ -50,7 +50,10 @@ test.for([
 
 test('a note as long as a phrase is stored, or the list could not be paid', async () => {
   const { type } = await open();
-  const text = 'vesh:a, 1, Thanks for the lovely evening that we had at your place last week';
+  const text = [
+    'vesh:a, 1, Thanks for the lovely evening that we had at your place last week',
+    `vesh:${'q'.repeat(80)}, 1, eggs, milk, bread, butter, salt, sugar, flour, rice, pasta, cheese, apples, onions`,
+  ].join('\n');
   await type(text);
   expect(payListOf(TOKEN).text).toBe(text);
 });

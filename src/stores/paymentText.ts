@@ -21,7 +21,7 @@ export function isKaspaAddress(text: string): boolean {
  */
 export function tidyAddress(text: string): string {
   const address = text.replace(/[\s\p{Cf}]/gu, '').toLowerCase();
-  return isVeshAddress(address) || isKaspaAddress(address) ? address : text;
+  return isVeshAddress(address) ? address : text;
 }
 
 export interface PaymentUri {

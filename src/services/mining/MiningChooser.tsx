@@ -92,7 +92,7 @@ export function MiningChooser({ setup, onChange, config, busy, stage, error, onC
             code
             disabled={busy}
             value={setup.kaspaPayout}
-            onChange={(text) => onChange({ kaspaPayout: tidyAddress(text).trim() })}
+            onChange={(text) => onChange({ kaspaPayout: text.trim() })}
           />
         )}
       </Step>
