@@ -230,6 +230,7 @@ test.for<[string, (file: Buffer) => Buffer, records: number]>([
   ['the process ended', (file) => file.subarray(0, 300), 2],
   ['the power failed', (file) => Buffer.concat([file.fill(0, 300), Buffer.alloc(5_000)]), 2],
   ['the power failed before that', (file) => file.fill(0, 110), 1],
+  ['the power failed just before its end', (file) => file.fill(0, 320), 2],
 ])('a log in whose last record %s goes on with those before', ([, leave, count]) => {
   const path = join(folder, 'unfinished');
   writeFileSync(path, leave(threeRecords()));

@@ -41,7 +41,7 @@ export class RecordLog {
 
   /**
    * Whether the process ended while it wrote the record there, which nobody has been told about then, or the power failed
-   * soon after: that leaves zeros from some place on. No whole record ends in eight of them.
+   * soon after: that leaves zeros from some place on. After a record that was damaged later, others follow.
    */
   #isUnfinished(offset: number): boolean {
     const piece = Buffer.alloc(PIECE_BYTES);
@@ -49,7 +49,7 @@ export class RecordLog {
     const length = piece.readUInt32BE();
     if (length > LONGEST_RECORD) return false;
     if (offset + HEAD_BYTES + length > this.#length) return true;
-    for (let at = offset + length; at < this.#length; at += PIECE_BYTES) {
+    for (let at = offset + HEAD_BYTES + length; at < this.#length; at += PIECE_BYTES) {
       const read = readSync(this.#file, piece, 0, PIECE_BYTES, at);
       if (piece.subarray(0, read).some((byte) => byte !== 0)) return false;
     }
