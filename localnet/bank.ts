@@ -23,7 +23,7 @@ const MOST_A_DAY = 3_000;
  */
 const HURRIES_A_DAY = 80;
 /** Who comes within this time after others shares their blocks: all wallets must read these. */
-const TOGETHER_MS = 100;
+const TOGETHER_MS = 250;
 const LONGEST_WAIT_MS = 5_000;
 const HOUR_MS = 3_600_000;
 /** Blocks that pay the bank, at the chain's start and whenever little is left. */
@@ -95,7 +95,13 @@ export class Bank {
       await this.pay(address, WELCOME_SOMPI, WELCOME_MEMO);
     });
     this.#before = paid.catch(() => {}); // said to the one who was not paid
-    await paid;
+    try {
+      await paid;
+    } catch (error) {
+      this.#today.newcomers -= 1;
+      this.#welcomed.delete(address); // who asks again may have more luck: the disk was full, for one
+      throw error;
+    }
     await (this.#hurry ??= this.#matureSoon());
   }
 
