@@ -46,3 +46,11 @@ test('private messages come also to those whose room is full of long notes', asy
   const heard = await hear([message, ...long], [['room', { '#t': ['room'] }], ['mine', { '#p': ['me'] }]]);
   expect(heard).toContainEqual(['EVENT', 'mine', message]);
 });
+
+test('of each profile only the newest counts, and a chat with very many of them starts soon', async () => {
+  const profiles = Array.from({ length: 30_000 }, (_, at) => ({ ...note(at, [], `Name ${at}`), kind: 0, pubkey: String(at % 29_999) }));
+  const startedAt = performance.now();
+  const heard = await hear(profiles, [['profile', { authors: ['0', '5'] }]]);
+  expect(heard.slice(0, -1)).toEqual([29_999, 5].map((at) => ['EVENT', 'profile', profiles[at]]));
+  expect(performance.now() - startedAt).toBeLessThan(5_000);
+});
