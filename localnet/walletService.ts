@@ -259,9 +259,10 @@ export class WalletService {
     const { node, networkKey } = this.#parts;
     const bundle = prove(draft, readViewKey(wallet.fvk).owner, signature, networkKey);
     const result = resultOf(toHex(paymentId(readPayment(new Reader(bundle)))), draft);
-    // Before the node has it: whatever happens from here on, the same order is never paid twice.
-    if (request !== undefined) this.#change({ token, sent: { request, result } });
-    node.submit(bundle);
+    node.submit(bundle, () => {
+      // Before the node has it: whatever happens from here on, the same order is never paid twice.
+      if (request !== undefined) this.#change({ token, sent: { request, result } });
+    });
     prepared.result = result;
     wallet.follower.engine.mark_sent(JSON.stringify(draft.positions), result.txid, BigInt(draft.outflow));
     return result;
