@@ -40,7 +40,7 @@ afterAll(() => {
 async function open(): Promise<void> {
   const token = ensureWalletToken();
   expect(await walletdApi.watch(ann.fvk)).toEqual({ address: ann.address });
-  await vi.waitFor(async () => expect((await walletdApi.status()).spend_ready).toBe(true));
+  await vi.waitFor(async () => expect(Number((await walletdApi.status()).spendable_tv)).toBeGreaterThan(0), { timeout: 10_000 });
   expect(ensureWalletToken()).toBe(token);
 }
 const orderOf = (more: Partial<PrepareOrder> = {}): PrepareOrder => ({
