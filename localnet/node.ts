@@ -107,8 +107,7 @@ export class Node {
 
     const { payment, spent } = verify(bundle, this.#secret);
     this.#check({ payment, spent }, Date.now());
-    const waitingBytes = [...this.#waiting.values()].reduce((sum, one) => sum + one.payment.bytes.length, 0);
-    if (payment.bytes.length > LONG_PAYMENT_BYTES && waitingBytes > MOST_WAITING_BYTES) {
+    if (payment.bytes.length > LONG_PAYMENT_BYTES && this.#waitingBytes() > MOST_WAITING_BYTES) {
       throw new Error('rejected transaction: too many wait, try again in a few minutes');
     }
     onSound();
@@ -116,6 +115,10 @@ export class Node {
     const txid = toHex(paymentId(payment));
     this.#accept({ txid, payment, spent, offset });
     return txid;
+  }
+
+  #waitingBytes(): number {
+    return [...this.#waiting.values()].reduce((sum, { payment }) => sum + payment.bytes.length, 0);
   }
 
   #idIfKnown(bundle: Bytes): string | undefined {
